@@ -1,0 +1,127 @@
+# quillo_folder([QT | UI] [USES <folder>...] [LIBS <target>...] [TEST_USES <folder>...])
+#
+# Makes the calling folder one library of the house, with one program for its tests and one for its
+# benchmarks. Sources are found by their endings. USES names the folders whose headers may be
+# included; quillo_check_levels() refuses every other include.
+#   QT  Qt without widgets; moc runs
+#   UI  Qt with widgets; tests run on a screen of their own
+
+set(QUILLO_QT Qt6::Core Qt6::Gui Qt6::Network Qt6::Concurrent QCoro6::Core QCoro6::Network)
+set(QUILLO_UI ${QUILLO_QT} Qt6::Widgets Qt6::OpenGL Qt6::OpenGLWidgets Qt6::Svg Qt6::Multimedia)
+
+function(quillo_folder)
+  cmake_parse_arguments(PARSE_ARGV 0 arg "QT;UI" "" "USES;LIBS;TEST_USES")
+  if(arg_UNPARSED_ARGUMENTS)
+    message(FATAL_ERROR "quillo_folder: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
+  endif()
+  file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+  string(REPLACE "/" "_" name ${folder})
+
+  set(libs ${arg_LIBS} Threads::Threads)
+  if(arg_UI)
+    list(APPEND libs ${QUILLO_UI})
+  elseif(arg_QT)
+    list(APPEND libs ${QUILLO_QT})
+  endif()
+  list(TRANSFORM arg_USES REPLACE "/" "_" OUTPUT_VARIABLE uses)
+  list(TRANSFORM arg_TEST_USES REPLACE "/" "_" OUTPUT_VARIABLE test_uses)
+
+  file(GLOB sources CONFIGURE_DEPENDS *.cpp *.c)
+  file(GLOB headers CONFIGURE_DEPENDS *.h)
+  set(tests ${sources})
+  set(benches ${sources})
+  list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+  list(FILTER benches INCLUDE REGEX "_bench\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "(_test|_bench)\\.cpp$")
+
+  if(sources)
+    add_library(${name} STATIC ${sources} ${headers})
+    set(scope PUBLIC)
+  else()
+    add_library(${name} INTERFACE)
+    set(scope INTERFACE)
+  endif()
+  target_include_directories(${name} ${scope} ${CMAKE_SOURCE_DIR})
+  target_link_libraries(${name} ${scope} ${uses} ${libs})
+  quillo_prepare_target(${name} "${arg_QT}" "${arg_UI}")
+
+  string(REPLACE ";" "," row_uses "${arg_USES}")
+  string(REPLACE ";" "," row_test_uses "${arg_TEST_USES}")
+  set_property(GLOBAL APPEND PROPERTY quillo_levels "${folder}|${row_uses}|${row_test_uses}|${arg_UI}")
+
+  if(tests)
+    set(main GTest::gmock_main)
+    if(arg_UI)
+      list(APPEND tests ${CMAKE_SOURCE_DIR}/cmake/test_main_ui.cpp)
+      set(main Qt6::Test)
+    elseif(arg_QT)
+      list(APPEND tests ${CMAKE_SOURCE_DIR}/cmake/test_main_qt.cpp)
+      set(main Qt6::Test)
+    endif()
+    quillo_program(${name}_test tests "${tests}" ${name} ${test_uses} ${main} GTest::gmock)
+    quillo_prepare_target(${name}_test "${arg_QT}" "${arg_UI}")
+    if(arg_UI)
+      add_test(NAME ${folder} COMMAND ${CMAKE_SOURCE_DIR}/scripts/with_screen $<TARGET_FILE:${name}_test>)
+    else()
+      add_test(NAME ${folder} COMMAND ${name}_test)
+    endif()
+    set_tests_properties(${folder} PROPERTIES TIMEOUT 300)
+  endif()
+  if(benches)
+    quillo_program(${name}_bench bench "${benches}" ${name} ${test_uses} benchmark::benchmark_main)
+    quillo_prepare_target(${name}_bench "${arg_QT}" "${arg_UI}")
+  endif()
+endfunction()
+
+function(quillo_program name place sources)
+  add_executable(${name} ${sources})
+  target_link_libraries(${name} PRIVATE ${ARGN})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/${place})
+endfunction()
+
+# moc and the precompiled header, for folders with Qt.
+function(quillo_prepare_target name qt ui)
+  get_target_property(type ${name} TYPE)
+  if(type STREQUAL "INTERFACE_LIBRARY" OR NOT (qt OR ui))
+    return()
+  endif()
+  set_target_properties(${name} PROPERTIES AUTOMOC ON)
+  target_compile_definitions(${name} PRIVATE QT_NO_KEYWORDS)
+  if(ui)
+    target_precompile_headers(${name} REUSE_FROM precompiled_ui)
+  else()
+    target_precompile_headers(${name} REUSE_FROM precompiled_qt)
+  endif()
+endfunction()
+
+# One precompiled header for folders without widgets, one for those with them.
+function(quillo_precompiled name)
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LIBS;HEADERS")
+  file(WRITE ${CMAKE_BINARY_DIR}/${name}.cpp.in "// carries the precompiled header\n")
+  configure_file(${CMAKE_BINARY_DIR}/${name}.cpp.in ${CMAKE_BINARY_DIR}/${name}.cpp COPYONLY)
+  add_library(${name} STATIC ${CMAKE_BINARY_DIR}/${name}.cpp)
+  target_link_libraries(${name} PRIVATE ${arg_LIBS} Threads::Threads)
+  target_compile_definitions(${name} PRIVATE QT_NO_KEYWORDS)
+  target_compile_options(${name} PRIVATE -fpch-preprocess)
+  target_precompile_headers(${name} PRIVATE ${arg_HEADERS})
+endfunction()
+
+if(NOT QUILLO_SANITIZE)
+  set(common <algorithm> <cmath> <functional> <map> <memory> <optional> <span> <string> <unordered_map> <vector>
+    <nlohmann/json.hpp> <QByteArray> <QFile> <QHash> <QImage> <QObject> <QPointer> <QString> <QStringList> <QTimer>)
+  quillo_precompiled(precompiled_qt LIBS ${QUILLO_QT} HEADERS ${common})
+  quillo_precompiled(precompiled_ui LIBS ${QUILLO_UI} HEADERS ${common} <QWidget> <QPainter> <QPainterPath> <QMouseEvent>)
+endif()
+
+# Writes the table of folders and lets every full build check the includes against it.
+function(quillo_check_levels)
+  get_property(rows GLOBAL PROPERTY quillo_levels)
+  set(text "")
+  foreach(row IN LISTS rows)
+    string(APPEND text "${row}\n")
+  endforeach()
+  file(GENERATE OUTPUT ${CMAKE_BINARY_DIR}/levels.txt CONTENT "${text}")
+  add_custom_target(check_levels ALL
+    COMMAND ${CMAKE_SOURCE_DIR}/scripts/check_levels ${CMAKE_BINARY_DIR}/levels.txt ${CMAKE_SOURCE_DIR}
+    VERBATIM)
+endfunction()

@@ -1,4 +1,5 @@
-# What the folders are put together to: the engine library, the app and the host program in build/bin.
+# What the folders are put together to in build/bin: the engine library, the app with its assets and
+# the host program.
 
 # The engine library: every C export, with its inner calls bound to itself, since the host program
 # exports engine functions of the same names.
@@ -8,14 +9,48 @@ foreach(folder native_core_capi native_core_solver_capi native_imaging_capi)
     list(APPEND exports ${folder})
   endif()
 endforeach()
+file(WRITE ${CMAKE_BINARY_DIR}/rigbridge.cpp.in "// The library's code lies in the folders under native/.\n")
+configure_file(${CMAKE_BINARY_DIR}/rigbridge.cpp.in ${CMAKE_BINARY_DIR}/rigbridge.cpp COPYONLY)
+add_library(rigbridge SHARED ${CMAKE_BINARY_DIR}/rigbridge.cpp)
 if(exports)
-  file(WRITE ${CMAKE_BINARY_DIR}/rigbridge.cpp.in "// The library's code lies in the folders under native/.\n")
-  configure_file(${CMAKE_BINARY_DIR}/rigbridge.cpp.in ${CMAKE_BINARY_DIR}/rigbridge.cpp COPYONLY)
-  add_library(rigbridge SHARED ${CMAKE_BINARY_DIR}/rigbridge.cpp)
   list(JOIN exports "," whole)
   target_link_libraries(rigbridge PRIVATE "$<LINK_LIBRARY:WHOLE_ARCHIVE,${whole}>")
-  target_link_options(rigbridge PRIVATE -Wl,-Bsymbolic -Wl,-z,nodelete -Wl,--exclude-libs,libstdc++.a)
-  set_target_properties(rigbridge PROPERTIES
-    LIBRARY_OUTPUT_DIRECTORY ${QUILLO_BIN}
-    BUILD_RPATH "$ORIGIN")
+endif()
+target_link_options(rigbridge PRIVATE -Wl,-Bsymbolic -Wl,-z,nodelete -Wl,--exclude-libs,libstdc++.a)
+set_target_properties(rigbridge PROPERTIES
+  LIBRARY_OUTPUT_DIRECTORY ${QUILLO_BIN}
+  BUILD_RPATH "$ORIGIN")
+
+if(QUILLO_SANITIZE)
+  return()
+endif()
+
+# The app, which the host program loads.
+add_library(app_so MODULE ${CMAKE_SOURCE_DIR}/app/shell/entry.cpp)
+target_link_libraries(app_so PRIVATE app_shell)
+target_link_options(app_so PRIVATE -Wl,--as-needed -Wl,--no-undefined)
+set_target_properties(app_so PROPERTIES
+  PREFIX ""
+  OUTPUT_NAME app
+  LIBRARY_OUTPUT_DIRECTORY ${QUILLO_BIN}/data)
+
+add_custom_target(assets ALL
+  COMMAND ${CMAKE_COMMAND} -D FROM=${CMAKE_SOURCE_DIR}/assets -D DEPS=${QUILLO_DEPS} -D TO=${QUILLO_BIN}/data/assets
+    -P ${CMAKE_SOURCE_DIR}/cmake/copy_assets.cmake
+  VERBATIM)
+
+# The host program. It exports the engine's Core_ functions from a copy of its own.
+add_executable(quillo-studio ${CMAKE_SOURCE_DIR}/runner/main.cpp)
+target_link_libraries(quillo-studio PRIVATE runner)
+target_link_options(quillo-studio PRIVATE -Wl,--as-needed)
+set_target_properties(quillo-studio PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${QUILLO_BIN})
+add_dependencies(quillo-studio app_so assets rigbridge)
+if(TARGET native_core_capi)
+  file(WRITE ${CMAKE_BINARY_DIR}/host_exports.txt "{ Core_*; };\n")
+  target_link_libraries(quillo-studio PRIVATE "$<LINK_LIBRARY:WHOLE_ARCHIVE,native_core_capi>")
+  target_link_options(quillo-studio PRIVATE -Wl,--dynamic-list=${CMAKE_BINARY_DIR}/host_exports.txt)
+endif()
+
+if(TARGET runner_test)
+  add_dependencies(runner_test quillo-studio)
 endif()

@@ -1,0 +1,394 @@
+#include "native/core/ffd/dense_basis.h"
+
+#include <Eigen/Cholesky>
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <cstring>
+#include <unordered_set>
+
+#include "native/core/pool/worker_pool.h"
+
+// The hot loops are built twice, for processors with 256-bit vectors and for all others. Both do the
+// same operations in the same order, so results don't depend on the machine. (Sanitizers can't run the
+// choice, which the dynamic linker makes before they are ready.)
+#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
+#define QUILLO_VECTORS __attribute__((target_clones("avx2", "default")))
+#else
+#define QUILLO_VECTORS
+#endif
+
+namespace Vantor::Core {
+
+namespace {
+
+std::atomic<std::int32_t> basisGeneration = 0;
+
+constexpr std::int32_t kSplitFrom = 8192;  // vertices; below, handing out the work costs more than it saves
+constexpr std::int32_t kChunks = 8;
+
+using Lanes [[gnu::vector_size(32)]] = float;
+constexpr std::int32_t kLanes = 8;
+
+// Vertices are worked on in blocks, whose sums stay in the nearest cache while the columns pass by.
+constexpr std::int32_t kBlock = 1024;
+constexpr std::int32_t kColumnsAtOnce = 8;
+
+struct Columns {
+    const float* weights[kColumnsAtOnce];
+    float dx[kColumnsAtOnce];
+    float dy[kColumnsAtOnce];
+    std::int32_t count = 0;
+};
+
+template <std::int32_t N>
+[[gnu::always_inline]] inline void addColumns(const Columns& columns, float* x, float* y, std::int32_t count) {
+    std::int32_t v = 0;
+    for (; v + kLanes <= count; v += kLanes) {
+        Lanes sumX, sumY, weights;
+        std::memcpy(&sumX, x + v, sizeof sumX);
+        std::memcpy(&sumY, y + v, sizeof sumY);
+#pragma GCC unroll 8
+        for (std::int32_t c = 0; c < N; ++c) {
+            std::memcpy(&weights, columns.weights[c] + v, sizeof weights);
+            sumX += columns.dx[c] * weights;
+            sumY += columns.dy[c] * weights;
+        }
+        std::memcpy(x + v, &sumX, sizeof sumX);
+        std::memcpy(y + v, &sumY, sizeof sumY);
+    }
+    for (; v < count; ++v) {
+        for (std::int32_t c = 0; c < N; ++c) {
+            x[v] += columns.dx[c] * columns.weights[c][v];
+            y[v] += columns.dy[c] * columns.weights[c][v];
+        }
+    }
+}
+
+QUILLO_VECTORS void addColumnBatch(const Columns& columns, float* x, float* y, std::int32_t count) {
+    switch (columns.count) {
+        case 1: return addColumns<1>(columns, x, y, count);
+        case 2: return addColumns<2>(columns, x, y, count);
+        case 3: return addColumns<3>(columns, x, y, count);
+        case 4: return addColumns<4>(columns, x, y, count);
+        case 5: return addColumns<5>(columns, x, y, count);
+        case 6: return addColumns<6>(columns, x, y, count);
+        case 7: return addColumns<7>(columns, x, y, count);
+        case 8: return addColumns<8>(columns, x, y, count);
+    }
+}
+
+// The sums of x * weight and y * weight, in double precision.
+QUILLO_VECTORS void dotColumn(const float* weights, const float* x, const float* y, std::int32_t count, double& dotX,
+                              double& dotY) {
+    using Singles [[gnu::vector_size(16)]] = float;
+    using Doubles [[gnu::vector_size(32)]] = double;
+    Doubles sumX{}, sumY{};
+    std::int32_t v = 0;
+    for (; v + 4 <= count; v += 4) {
+        Singles w, px, py;
+        std::memcpy(&w, weights + v, sizeof w);
+        std::memcpy(&px, x + v, sizeof px);
+        std::memcpy(&py, y + v, sizeof py);
+        const Doubles wide = __builtin_convertvector(w, Doubles);
+        sumX += __builtin_convertvector(px, Doubles) * wide;
+        sumY += __builtin_convertvector(py, Doubles) * wide;
+    }
+    dotX = sumX[0] + sumX[1] + sumX[2] + sumX[3];
+    dotY = sumY[0] + sumY[1] + sumY[2] + sumY[3];
+    for (; v < count; ++v) {
+        dotX += static_cast<double>(x[v]) * weights[v];
+        dotY += static_cast<double>(y[v]) * weights[v];
+    }
+}
+
+// Adds the outer product of a sparse row to the lower triangle of a matrix kept column by column.
+void addOuterProduct(std::span<const std::int32_t> controls, std::span<const double> weights, std::size_t size,
+                     std::vector<double>& matrix) {
+    for (std::size_t j = 0; j < controls.size(); ++j) {
+        double* column = matrix.data() + controls[j] * size;
+        for (std::size_t k = j; k < controls.size(); ++k) column[controls[k]] += weights[k] * weights[j];
+    }
+}
+
+// Replaces the lower triangle by its Cholesky factor; false for a matrix that has none.
+bool factorise(std::vector<double>& matrix, std::int32_t size) {
+    Eigen::Map<Eigen::MatrixXd> map(matrix.data(), size, size);
+    const Eigen::LLT<Eigen::Ref<Eigen::MatrixXd>> factor(map);
+    return factor.info() == Eigen::Success && (map.diagonal().array() > 0).all();
+}
+
+// `values`: two right-hand sides, x then y, replaced by their solutions.
+void solveFactorised(const std::vector<double>& factor, std::int32_t size, double* values) {
+    const Eigen::Map<const Eigen::MatrixXd> lower(factor.data(), size, size);
+    Eigen::Map<Eigen::MatrixX2d> sides(values, size, 2);
+    lower.triangularView<Eigen::Lower>().solveInPlace(sides);
+    lower.transpose().triangularView<Eigen::Upper>().solveInPlace(sides);
+}
+
+float length(float x, float y) { return std::sqrt(x * x + y * y); }
+
+void storeSolution(const double* solution, std::int32_t controlCount, float* displacements) {
+    for (std::int32_t c = 0; c < controlCount; ++c) {
+        displacements[2 * c] = static_cast<float>(solution[c]);
+        displacements[2 * c + 1] = static_cast<float>(solution[controlCount + c]);
+    }
+}
+
+}  // namespace
+
+bool DenseBasis::assign(const float* restPoints, std::int32_t vertexCount, const float* weights,
+                        std::int32_t controlCount) {
+    generation_ = ++basisGeneration;
+    if (!restPoints || !weights || vertexCount < 1 || controlCount < 1) return false;
+    rest_.assign(restPoints, restPoints + std::size_t{2} * vertexCount);
+    weights_.assign(weights, weights + static_cast<std::size_t>(vertexCount) * controlCount);
+    output_.assign(rest_.size(), 0.0f);
+    fitFactor_.clear();
+    influenced_.clear();
+    return true;
+}
+
+std::size_t DenseBasis::memoryBytes() const {
+    const auto bytes = [](const auto&... lists) { return (std::span(lists).size_bytes() + ...); };
+    return bytes(rest_, weights_, output_, fitFactor_, influenced_, solution_, offsetX_, offsetY_, fitted_);
+}
+
+const float* DenseBasis::evaluateSerial(const float* displacements, std::int32_t count) {
+    if (!displacements || rest_.empty() || count != controlCount()) return nullptr;
+    std::copy(rest_.begin(), rest_.end(), output_.begin());
+    addDisplacements(displacements, 0, vertexCount(), output_.data());
+    return output_.data();
+}
+
+const float* DenseBasis::evaluateWithPool(const float* displacements, std::int32_t count, WorkerPool& pool) {
+    const std::int32_t total = vertexCount();
+    if (total < kSplitFrom) return evaluateSerial(displacements, count);
+    if (!displacements || count != controlCount()) return nullptr;
+    const std::int32_t chunk = (total + kChunks - 1) / kChunks;
+    pool.run(kChunks, [&](std::int32_t i) {
+        const std::int32_t from = std::min(i * chunk, total);
+        const std::int32_t to = std::min(from + chunk, total);
+        std::copy(rest_.begin() + 2 * from, rest_.begin() + 2 * to, output_.begin() + 2 * from);
+        addDisplacements(displacements, from, to, output_.data());
+    });
+    return output_.data();
+}
+
+bool DenseBasis::accumulate(const float* displacements, std::int32_t count, float* points) const {
+    if (!displacements || !points || count != controlCount()) return false;
+    addDisplacements(displacements, 0, vertexCount(), points);
+    return true;
+}
+
+void DenseBasis::addDisplacements(const float* displacements, std::int32_t from, std::int32_t to,
+                                  float* points) const {
+    alignas(32) float x[kBlock];
+    alignas(32) float y[kBlock];
+    const std::int32_t controls = controlCount();
+    for (std::int32_t start = from; start < to; start += kBlock) {
+        const std::int32_t size = std::min(kBlock, to - start);
+        float* block = points + 2 * static_cast<std::size_t>(start);
+        for (std::int32_t v = 0; v < size; ++v) {
+            x[v] = block[2 * v];
+            y[v] = block[2 * v + 1];
+        }
+        Columns columns;
+        for (std::int32_t c = 0; c < controls; ++c) {
+            const float dx = displacements[2 * c];
+            const float dy = displacements[2 * c + 1];
+            if (dx == 0 && dy == 0) continue;  // in an edit, few control points move
+            columns.weights[columns.count] = column(c) + start;
+            columns.dx[columns.count] = dx;
+            columns.dy[columns.count] = dy;
+            if (++columns.count == kColumnsAtOnce) {
+                addColumnBatch(columns, x, y, size);
+                columns.count = 0;
+            }
+        }
+        addColumnBatch(columns, x, y, size);
+        for (std::int32_t v = 0; v < size; ++v) {
+            block[2 * v] = x[v];
+            block[2 * v + 1] = y[v];
+        }
+    }
+}
+
+bool DenseBasis::prepareFit(float regularisation) {
+    generation_ = ++basisGeneration;
+    fitFactor_.clear();
+    if (rest_.empty()) return false;
+
+    const std::int32_t vertices = vertexCount();
+    const std::int32_t controlPoints = controlCount();
+    const std::size_t size = controlPoints;
+    std::vector<double> normal(size * size, 0.0);
+    influenced_.assign(vertices, 0);
+
+    // Most weights are zero, so the normal matrix grows vertex by vertex from the others. Reading the
+    // columns in blocks keeps that close to the speed of one pass over the basis.
+    constexpr std::int32_t kVertices = 64;
+    std::vector<std::int32_t> controls[kVertices];
+    std::vector<double> weights[kVertices];
+    for (std::int32_t start = 0; start < vertices; start += kVertices) {
+        const std::int32_t block = std::min(kVertices, vertices - start);
+        for (std::int32_t v = 0; v < block; ++v) {
+            controls[v].clear();
+            weights[v].clear();
+        }
+        for (std::int32_t c = 0; c < controlPoints; ++c) {
+            const float* from = column(c) + start;
+            for (std::int32_t v = 0; v < block; ++v) {
+                if (from[v] == 0) continue;
+                controls[v].push_back(c);
+                weights[v].push_back(from[v]);
+            }
+        }
+        for (std::int32_t v = 0; v < block; ++v) {
+            influenced_[start + v] = !controls[v].empty();
+            addOuterProduct(controls[v], weights[v], size, normal);
+        }
+    }
+    for (std::size_t c = 0; c < size; ++c) normal[c * size + c] += regularisation;
+    if (!factorise(normal, controlPoints)) return false;
+
+    fitFactor_ = std::move(normal);
+    solution_.resize(2 * size);
+    offsetX_.resize(vertices);
+    offsetY_.resize(vertices);
+    fitted_.resize(rest_.size());
+    return true;
+}
+
+bool DenseBasis::fitTargets(const float* targets, float* displacements, std::int32_t count, FfdFitStats* stats) {
+    if (!targets || !displacements || fitFactor_.empty() || count != controlCount()) return false;
+    const std::int32_t vertices = vertexCount();
+    for (std::int32_t v = 0; v < vertices; ++v) {
+        offsetX_[v] = targets[2 * v] - rest_[2 * v];
+        offsetY_[v] = targets[2 * v + 1] - rest_[2 * v + 1];
+    }
+    for (std::int32_t c = 0; c < count; ++c) {
+        dotColumn(column(c), offsetX_.data(), offsetY_.data(), vertices, solution_[c],
+                  solution_[count + c]);
+    }
+    solveFactorised(fitFactor_, count, solution_.data());
+    storeSolution(solution_.data(), count, displacements);
+    if (!stats) return true;
+
+    std::fill(fitted_.begin(), fitted_.end(), 0.0f);
+    addDisplacements(displacements, 0, vertices, fitted_.data());
+    *stats = {};
+    double squares = 0;
+    std::int32_t influenced = 0;
+    for (std::int32_t v = 0; v < vertices; ++v) {
+        if (influenced_[v]) {
+            const float error = length(offsetX_[v] - fitted_[2 * v], offsetY_[v] - fitted_[2 * v + 1]);
+            squares += static_cast<double>(error) * error;
+            stats->maxError = std::max(stats->maxError, error);
+            ++influenced;
+        } else {
+            stats->maxUninfluenced = std::max(stats->maxUninfluenced, length(offsetX_[v], offsetY_[v]));
+            ++stats->uninfluencedCount;
+        }
+    }
+    if (influenced > 0) stats->rmsError = static_cast<float>(std::sqrt(squares / influenced));
+    return true;
+}
+
+bool DenseBasis::buildSampleSystem(const std::int32_t* sampleVertices, const float* sampleWeights,
+                                   std::int32_t sampleCount, float regularisation, SampleFitSystem& system) const {
+    system = {};
+    if (!sampleVertices || !sampleWeights || rest_.empty() || sampleCount < 1) return false;
+
+    const std::int32_t vertices = vertexCount();
+    const std::int32_t controlPoints = controlCount();
+    const std::size_t size = controlPoints;
+    system.factor.assign(size * size, 0.0);
+    for (std::size_t c = 0; c < size; ++c) system.factor[c * size + c] = regularisation;
+    system.rowStart.reserve(sampleCount + std::size_t{1});
+    system.rowStart.push_back(0);
+    bool anyValid = false;
+    for (std::int32_t s = 0; s < sampleCount; ++s) {
+        const std::int32_t* corner = sampleVertices + 3 * static_cast<std::size_t>(s);
+        const float* weight = sampleWeights + 3 * static_cast<std::size_t>(s);
+        const auto inMesh = [&](std::int32_t v) { return v >= 0 && v < vertices; };
+        if (std::all_of(corner, corner + 3, inMesh)) {
+            anyValid = true;
+            const std::size_t start = system.rowControls.size();
+            for (std::int32_t c = 0; c < controlPoints; ++c) {
+                const float* from = column(c);
+                double sum = 0;
+                for (int k = 0; k < 3; ++k) sum += static_cast<double>(weight[k]) * from[corner[k]];
+                if (sum == 0) continue;
+                system.rowControls.push_back(c);
+                system.rowWeights.push_back(sum);
+            }
+            addOuterProduct(std::span(system.rowControls).subspan(start), std::span(system.rowWeights).subspan(start),
+                            size, system.factor);
+        }
+        system.rowStart.push_back(static_cast<std::int32_t>(system.rowControls.size()));
+    }
+    if (!anyValid || !factorise(system.factor, controlPoints)) {
+        system = {};
+        return false;
+    }
+    system.generation = generation_;
+    system.controlCount = controlPoints;
+    system.sampleCount = sampleCount;
+    system.regularisation = regularisation;
+    return true;
+}
+
+bool DenseBasis::solveSampleSystem(const SampleFitSystem& system, const float* targets, float* displacements) const {
+    const std::int32_t controlPoints = controlCount();
+    if (!targets || !displacements || system.factor.empty() || system.generation != generation_ ||
+        system.controlCount != controlPoints) {
+        return false;
+    }
+    std::vector<double> solution(std::size_t{2} * controlPoints, 0.0);
+    for (std::int32_t s = 0; s < system.sampleCount; ++s) {
+        for (std::int32_t entry = system.rowStart[s]; entry < system.rowStart[s + 1]; ++entry) {
+            const std::int32_t control = system.rowControls[entry];
+            solution[control] += system.rowWeights[entry] * targets[2 * s];
+            solution[controlPoints + control] += system.rowWeights[entry] * targets[2 * s + 1];
+        }
+    }
+    solveFactorised(system.factor, controlPoints, solution.data());
+    storeSolution(solution.data(), controlPoints, displacements);
+    return true;
+}
+
+bool DenseBasis::fitSamples(const std::int32_t* sampleVertices, const float* sampleWeights, const float* targets,
+                            std::int32_t sampleCount, float regularisation, float* displacements) const {
+    if (!targets || !displacements) return false;
+    SampleFitSystem system;
+    return buildSampleSystem(sampleVertices, sampleWeights, sampleCount, regularisation, system) &&
+           solveSampleSystem(system, targets, displacements);
+}
+
+std::int32_t evaluateBatch(std::span<DenseBasis* const> bases, const float* displacements,
+                           const std::int32_t* displacementOffsets, float* vertices,
+                           const std::int32_t* vertexOffsets, std::int32_t* status, WorkerPool& pool) {
+    std::vector<DenseBasis*> once(bases.begin(), bases.end());
+    std::unordered_set<DenseBasis*> seen;
+    for (DenseBasis*& basis : once) {
+        if (!seen.insert(basis).second) basis = nullptr;
+    }
+    const auto count = static_cast<std::int32_t>(once.size());
+    std::fill(status, status + count, 0);
+    pool.run(count, [&](std::int32_t i) {
+        DenseBasis* basis = once[i];
+        if (!basis || vertexOffsets[i + 1] - vertexOffsets[i] != 2 * basis->vertexCount()) return;
+        const float* from = displacements + displacementOffsets[i];
+        const std::int32_t points = (displacementOffsets[i + 1] - displacementOffsets[i]) / 2;
+        // A batch of one runs on this thread, so the pool is free to share out a large basis.
+        const float* moved =
+            count == 1 ? basis->evaluateWithPool(from, points, pool) : basis->evaluateSerial(from, points);
+        if (!moved) return;
+        std::copy(moved, moved + 2 * basis->vertexCount(), vertices + vertexOffsets[i]);
+        status[i] = 1;
+    });
+    return static_cast<std::int32_t>(std::count(status, status + count, 1));
+}
+
+}  // namespace Vantor::Core

@@ -1,0 +1,73 @@
+// The engine's one pool of threads: runs a function for every index of a range, spread over its
+// threads and the calling one.
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <cstdint>
+#include <exception>
+#include <memory>
+#include <mutex>
+#include <type_traits>
+
+namespace Vantor::Core {
+
+// Threads that a pool keeps on a machine with that many processors (0: unknown). The caller of a
+// job works too, so one processor is left for it.
+constexpr std::int32_t poolThreadsFor(unsigned processors) {
+    if (processors <= 2) return 1;
+    return processors > 8 ? 7 : static_cast<std::int32_t>(processors) - 1;
+}
+
+class WorkerPool {
+public:
+    // Calls item(i) exactly once for every i in [0, count), in no promised order, and returns when
+    // every call has. Items may call `run` themselves. When items throw, the others still run, and
+    // the first exception caught is thrown on to the caller.
+    //
+    // The pool runs one job at a time and makes nobody wait: a second caller, or an item that calls
+    // `run`, does its items on its own thread.
+    template <class Item>
+    void run(std::int32_t count, Item&& item) {
+        using Callable = std::remove_reference_t<Item>;
+        runJob(count, {const_cast<void*>(static_cast<const void*>(std::addressof(item))),
+                       [](void* callable, std::int32_t i) { (*static_cast<Callable*>(callable))(i); }});
+    }
+
+    // 0 until the first job that needed the threads.
+    std::int32_t threadCount() const;
+
+private:
+    friend WorkerPool& workerPool();
+
+    struct Job {
+        void* callable = nullptr;
+        void (*call)(void* callable, std::int32_t index) = nullptr;
+    };
+
+    WorkerPool() = default;
+    ~WorkerPool() = delete;  // its threads use it until the process ends
+
+    void runJob(std::int32_t count, Job job);
+    void startThreads();
+    void workUntilProcessEnds();
+    void claimItems();
+
+    std::mutex busy_;  // held by the caller whose job runs
+
+    mutable std::mutex mutex_;  // guards everything below
+    std::condition_variable jobPublished_;
+    std::condition_variable jobFinished_;
+    bool started_ = false;
+    std::int32_t threadCount_ = 0;
+    Job job_;
+    std::int32_t itemCount_ = 0;
+    std::int32_t nextItem_ = 0;
+    std::atomic<std::int32_t> remaining_ = 0;    // written under the lock, looked at without it too
+    std::atomic<std::uint64_t> generation_ = 0;  // likewise; one more for every job
+    std::exception_ptr failure_;
+};
+
+WorkerPool& workerPool();
+
+}  // namespace Vantor::Core

@@ -1,0 +1,62 @@
+#include "native/imaging/import/alpha_rows.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "native/imaging/import/diagnostics.h"
+#include "native/imaging/import/layer_mask.h"
+
+namespace Vantor::Psd {
+
+AlphaRows::AlphaRows(const LayeredView& view, const Layer& layer, const PsdLayerInfo& record,
+                     std::optional<ChannelRows> stored)
+    : name_(layer.name), stored_(std::move(stored)), mask_(layer.mask) {
+    // A mask of one colour is stored without a rectangle.
+    if (!mask_ || mask_->rect.isEmpty()) return;
+    const Rect& rect = mask_->rect;
+    maskLeft_ = std::int64_t{rect.left} - record.x;
+    maskRowsLeft_ = rect.height();
+    maskRows_ = view.mask(layer);
+    if (mask_->feather) {
+        maskSamples_ = maskRows_->rest();
+        maskRows_.reset();
+        featherMask(maskSamples_, rect.width(), rect.height(), *mask_->feather);
+    } else {
+        maskSamples_.resize(rect.width());
+    }
+    rowsAboveMask_ = std::int64_t{rect.top} - record.y;
+    for (; rowsAboveMask_ < 0 && maskRowsLeft_ > 0; ++rowsAboveMask_) nextMaskRow();
+}
+
+void AlphaRows::next(std::span<std::uint8_t> row) {
+    if (stored_) {
+        try {
+            stored_->next(row.data());
+        } catch (const std::runtime_error& error) {
+            reportError("Layer '", name_, "' is taken as opaque from here on: ", error.what());
+            stored_.reset();
+        }
+    }
+    if (!stored_) std::fill(row.begin(), row.end(), 255);
+    if (!mask_) return;
+    std::span<const std::uint8_t> samples;
+    if (rowsAboveMask_ > 0) {
+        --rowsAboveMask_;
+    } else if (maskRowsLeft_ > 0) {
+        samples = nextMaskRow();
+    }
+    applyLayerMask(row, samples, maskLeft_, mask_->defaultColour, mask_->density);
+}
+
+std::span<const std::uint8_t> AlphaRows::nextMaskRow() {
+    --maskRowsLeft_;
+    const auto width = static_cast<std::size_t>(mask_->rect.width());
+    if (maskRows_) {
+        maskRows_->next(maskSamples_.data());
+        return maskSamples_;
+    }
+    maskNext_ += width;
+    return {maskSamples_.data() + maskNext_ - width, width};
+}
+
+}  // namespace Vantor::Psd

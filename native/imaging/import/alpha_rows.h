@@ -1,0 +1,33 @@
+#pragma once
+
+#include <optional>
+
+#include "native/imaging/import/psd_document.h"
+#include "native/imaging/psd/layered_view.h"
+
+namespace Vantor::Psd {
+
+// A layer's alpha, cut by its mask, row by row from the top.
+class AlphaRows {
+public:
+    // `stored` is the layer's own alpha; without it the layer is opaque. Throws when the mask is damaged.
+    AlphaRows(const LayeredView& view, const Layer& layer, const PsdLayerInfo& record,
+              std::optional<ChannelRows> stored);
+
+    void next(std::span<std::uint8_t> row);
+
+private:
+    std::span<const std::uint8_t> nextMaskRow();
+
+    std::string name_;
+    std::optional<ChannelRows> stored_;
+    std::optional<PixelMask> mask_;
+    std::int64_t maskLeft_ = 0;  // counted from the layer's edge
+    std::int64_t rowsAboveMask_ = 0;
+    std::int64_t maskRowsLeft_ = 0;
+    std::optional<ChannelRows> maskRows_;
+    std::vector<std::uint8_t> maskSamples_;  // one row, or all of a mask that is blurred
+    std::size_t maskNext_ = 0;
+};
+
+}  // namespace Vantor::Psd

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+
+namespace Vantor::Psd {
+
+// Takes from one row of a layer's alpha what the mask hides. The mask's own row begins `maskLeft` pixels from the
+// layer's left edge; beside it the mask has the default colour. A lower density lets the hidden shine through.
+void applyLayerMask(std::span<std::uint8_t> alpha, std::span<const std::uint8_t> mask, std::int64_t maskLeft,
+                    std::uint8_t defaultColour, std::optional<std::uint8_t> density);
+
+// Blurs the mask: each byte becomes the mean of those up to `feather` pixels around it.
+void featherMask(std::span<std::uint8_t> mask, std::int32_t width, std::int32_t height, double feather);
+
+}  // namespace Vantor::Psd

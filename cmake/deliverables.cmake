@@ -25,6 +25,13 @@ if(QUILLO_SANITIZE)
   return()
 endif()
 
+# What the engine library needs and the distribution lacks lies beside it.
+if(EXISTS ${QUILLO_DEPS}/onnxruntime)
+  add_custom_command(TARGET rigbridge POST_BUILD
+    COMMAND ${CMAKE_COMMAND} -E copy_if_different $<TARGET_FILE:onnxruntime> ${QUILLO_BIN}
+    VERBATIM)
+endif()
+
 # The app, which the host program loads.
 add_library(app_so MODULE ${CMAKE_SOURCE_DIR}/app/shell/entry.cpp)
 target_link_libraries(app_so PRIVATE app_shell)

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <memory>
+
+#include "app/base/task.h"
+
+namespace quillo {
+
+namespace platform {
+class AppHost;
+class WindowControl;
+}
+
+class WindowCloseGuard;
+
+/// What the start-up makes for the main window; lives as long as the app.
+class AppSession {
+public:
+    explicit AppSession(platform::AppHost& host);
+    ~AppSession();
+
+    /// Brings the app up, one step after the other; done when the main window has been shown. A step
+    /// that throws ends the program.
+    Task<> appMain();
+
+    platform::AppHost& host;
+    std::unique_ptr<platform::WindowControl> window;
+    std::unique_ptr<WindowCloseGuard> closeGuard;
+};
+
+}  // namespace quillo

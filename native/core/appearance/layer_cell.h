@@ -1,0 +1,14 @@
+#pragma once
+
+#include <cstdint>
+
+namespace Vantor::Core {
+
+// What one sample says of one layer.
+struct LayerCell {
+    std::int32_t layer;
+    std::int32_t sample;
+    float value;
+};
+
+}  // namespace Vantor::Core

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace quillo {
+
+/// Lets every KControl say its label, kind and state to assistive technology.
+void installAccessibleControls();
+
+}  // namespace quillo

@@ -1,0 +1,94 @@
+#include "app/ui/kit/text_block.h"
+
+#include <cmath>
+
+#include <QFontMetricsF>
+#include <QPainter>
+#include <QTextLayout>
+
+namespace quillo {
+
+TextBlock::TextBlock(QString text, const TextStyle& style, int maxLines)
+    : text_(std::move(text)), font_(style.font()), maxLines_(maxLines) {
+    if (maxLines_ == 1) text_.replace(QLatin1Char('\n'), QLatin1Char(' '));
+}
+
+double TextBlock::lineHeight() const {
+    const QFontMetricsF metrics(font_);
+    return std::ceil(metrics.ascent() + metrics.descent());
+}
+
+QSize TextBlock::size() const {
+    const QFontMetricsF metrics(font_);
+    double width = 0;
+    const QStringList lines = text_.split(QLatin1Char('\n'));
+    for (const QString& line : lines) width = std::max(width, metrics.horizontalAdvance(line));
+    const qsizetype count = maxLines_ > 0 ? std::min<qsizetype>(maxLines_, lines.size()) : lines.size();
+    return {int(std::ceil(width)), int(lineHeight() * double(count))};
+}
+
+QStringList TextBlock::linesFor(double width) const {
+    const QFontMetricsF metrics(font_);
+    if (maxLines_ == 1) return {metrics.elidedText(text_, Qt::ElideRight, width)};
+
+    QStringList lines;
+    const QStringList paragraphs = text_.split(QLatin1Char('\n'));
+    for (qsizetype i = 0; i < paragraphs.size(); ++i) {
+        const QString& paragraph = paragraphs[i];
+        QTextLayout layout(paragraph, font_);
+        QTextOption option;
+        option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+        layout.setTextOption(option);
+        layout.beginLayout();
+        for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+            line.setLineWidth(std::max(1.0, width));
+            const bool last = lines.size() + 1 == maxLines_;
+            const bool more = line.textStart() + line.textLength() < paragraph.size() || i + 1 < paragraphs.size();
+            if (last && more) {
+                lines.append(
+                    metrics.elidedText(paragraph.mid(line.textStart()) + QChar(0x2026), Qt::ElideRight, width));
+                layout.endLayout();
+                return lines;
+            }
+            lines.append(paragraph.mid(line.textStart(), line.textLength()));
+        }
+        layout.endLayout();
+        if (paragraph.isEmpty()) lines.append(QString());
+        if (lines.size() == maxLines_) break;
+    }
+    return lines;
+}
+
+int TextBlock::heightFor(int width) const { return int(lineHeight() * double(linesFor(width).size())); }
+
+void TextBlock::paint(QPainter& painter, const QRectF& rect, const QColor& color, Qt::Alignment align) const {
+    if (text_.isEmpty() || rect.width() <= 0) return;
+    const QFontMetricsF metrics(font_);
+    const QStringList lines = linesFor(rect.width());
+    const double height = lineHeight();
+    const double left = rect.height() - height * double(lines.size());
+    double y = rect.top() + (align & Qt::AlignVCenter ? left / 2 : align & Qt::AlignBottom ? left : 0);
+    painter.setFont(font_);
+    painter.setPen(color);
+    for (const QString& line : lines) {
+        double x = rect.left();
+        if (align & (Qt::AlignHCenter | Qt::AlignRight)) {
+            const double spare = rect.width() - metrics.horizontalAdvance(line);
+            x += align & Qt::AlignRight ? spare : spare / 2;
+        }
+        painter.drawText(QPointF(x, std::round(y + metrics.ascent())), line);
+        y += height;
+    }
+}
+
+void paintText(QPainter& painter, const QRectF& rect, const QString& text, const TextStyle& style,
+               Qt::Alignment align) {
+    TextBlock(text, style).paint(painter, rect, style.color, align);
+}
+
+int textWidth(const QString& text, const TextStyle& style) { return TextBlock(text, style).size().width(); }
+int textHeight(const TextStyle& style) { return TextBlock(QString(), style).size().height(); }
+
+QString menuText(QString text) { return text.replace(QLatin1Char('&'), QLatin1String("&&")); }
+
+}  // namespace quillo

@@ -1,0 +1,218 @@
+#include "app/ui/view/panel.h"
+
+#include <QApplication>
+#include <QLabel>
+#include <QLineEdit>
+#include <QScrollBar>
+#include <QTest>
+#include <gmock/gmock.h>
+
+#include "app/ui/view/boxes.h"
+#include "app/ui/view/lazy_list.h"
+
+namespace quillo {
+namespace {
+
+class Label : public QLabel {
+public:
+    struct Props {
+        QString text = {};
+    };
+    explicit Label(QWidget* parent) : QLabel(parent) { ++made; }
+    void setProps(Props next) { setText(next.text); }
+    static inline int made = 0;
+};
+
+class Field : public QLineEdit {
+public:
+    struct Props {};
+    using QLineEdit::QLineEdit;
+    void setProps(Props) {}
+};
+
+class TestPanel : public Panel {
+public:
+    std::function<View(TestPanel&)> describe;
+    int builds = 0;
+    using Panel::watch;
+
+    QStringList texts() const {
+        QStringList texts;
+        for (const auto* label : findChildren<QLabel*>()) {
+            if (!label->isHidden()) texts << label->text();
+        }
+        return texts;
+    }
+    void turn() { QCoreApplication::processEvents(); }
+
+protected:
+    View build() override {
+        ++builds;
+        return describe(*this);
+    }
+};
+
+View label(QString text) { return view<Label>({std::move(text)}); }
+
+TEST(Panel, manyNoticesMakeOneRebuildAndOnlyWhatIsShownIsFollowed) {
+    ValueNotifier<int> first(1);
+    ValueNotifier<int> second(2);
+    bool showSecond = false;
+    TestPanel panel;
+    panel.describe = [&](TestPanel& p) { return label(QString::number(p.watch(showSecond ? second : first).value())); };
+    panel.show();
+    panel.turn();
+    const int builds = panel.builds;
+
+    for (int i = 0; i < 50; ++i) first.set(100 + i);
+    EXPECT_EQ(panel.builds, builds);
+    panel.turn();
+    EXPECT_EQ(panel.builds, builds + 1);
+    EXPECT_EQ(panel.texts(), QStringList{"149"});
+
+    showSecond = true;
+    panel.requestRebuild();
+    panel.turn();
+    first.set(0);
+    panel.turn();
+    EXPECT_EQ(panel.builds, builds + 2);
+    second.set(7);
+    panel.turn();
+    EXPECT_EQ(panel.texts(), QStringList{"7"});
+
+    panel.hide();
+    second.set(8);
+    panel.turn();
+    EXPECT_EQ(panel.builds, builds + 3);
+    panel.show();
+    EXPECT_EQ(panel.texts(), QStringList{"8"});
+}
+
+TEST(Panel, keepsWidgetsByKindPlaceAndKey) {
+    bool notice = false;
+    std::vector<int> items{1, 2, 3};
+    TestPanel panel;
+    panel.describe = [&](TestPanel&) {
+        return column({
+            when(notice, [] { return label("notice"); }),
+            each(items, [](int id) { return label(QString::number(id)).key(id); }),
+            each(items, [](int id) { return label(QString::number(-id)).key(id); }),
+            view<Field>(),
+        });
+    };
+    panel.show();
+    panel.turn();
+    auto* field = panel.findChild<QLineEdit*>();
+    field->setText("half typed");
+    field->setFocus();
+    field->setCursorPosition(4);
+    Label::made = 0;
+
+    notice = true;
+    items = {3, 4, 1};
+    panel.requestRebuild();
+    panel.turn();
+    EXPECT_EQ(panel.texts(), (QStringList{"notice", "3", "4", "1", "-3", "-4", "-1"}));
+    EXPECT_EQ(Label::made, 3);  // the notice and both labels of 4
+    EXPECT_EQ(panel.findChild<QLineEdit*>(), field);
+    EXPECT_EQ(field->cursorPosition(), 4);
+    EXPECT_EQ(panel.focusWidget(), field);
+}
+
+TEST(Panel, sharesRoomByExpandAndShrinksWhatCan) {
+    TestPanel panel;
+    panel.describe = [](TestPanel&) {
+        return row({.gap = 10, .padding = {5, 0}},
+                   {label("a").width(50), label("b").expand(2), label("c").expand().maxWidth(40), label("d").expand()});
+    };
+    panel.resize(400, 30);
+    panel.show();
+    panel.turn();
+    std::vector<int> edges;
+    for (const auto* each : panel.findChildren<QLabel*>()) {
+        edges.push_back(each->x());
+        edges.push_back(each->width());
+    }
+    // 390 less 30 of gaps, 50 and 40: 270 in three shares
+    EXPECT_THAT(edges, testing::ElementsAre(5, 50, 65, 180, 255, 40, 305, 90));
+}
+
+TEST(Panel, limitsOfOneChildDontStarveAnother) {
+    TestPanel panel;
+    panel.describe = [](TestPanel&) {
+        return row({label("a").expand().minWidth(100), label("b").expand().maxWidth(45), label("c").expand()});
+    };
+    panel.resize(150, 30);
+    panel.show();
+    panel.turn();
+    std::vector<int> widths;
+    for (const auto* each : panel.findChildren<QLabel*>()) widths.push_back(each->width());
+    EXPECT_THAT(widths, testing::ElementsAre(100, 25, 25));
+}
+
+TEST(Panel, focusFollowsTheOrderOnScreen) {
+    std::vector<int> order{1, 2, 3};
+    TestPanel panel;
+    panel.describe = [&](TestPanel&) {
+        return column({each(order, [](int id) { return view<Field>().key(id).named(QString::number(id)); })});
+    };
+    panel.show();
+    panel.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&panel));
+    order = {3, 4, 1};
+    panel.requestRebuild();
+    panel.turn();
+    QString names;
+    for (int i = 0; i < 4; ++i) {
+        QTest::keyClick(panel.focusWidget() ? panel.focusWidget() : &panel, Qt::Key_Tab);
+        names += panel.focusWidget()->accessibleName();
+    }
+    EXPECT_TRUE(QString("34134134").contains(names)) << names.toStdString();
+}
+
+TEST(Panel, aFailedBuildKeepsWhatWasShown) {
+    ValueNotifier<int> value(1);
+    TestPanel panel;
+    panel.describe = [&](TestPanel& p) {
+        if (p.watch(value).value() == 2) throw std::runtime_error("expected by this test");
+        return label(QString::number(value.value()));
+    };
+    panel.show();
+    panel.turn();
+    for (const int next : {2, 3}) {
+        value.set(next);
+        panel.turn();
+    }
+    EXPECT_EQ(panel.texts(), QStringList{"3"});
+}
+
+TEST(LazyList, makesOnlyTheRowsInSight) {
+    int count = 100000;
+    int reveal = 0;
+    TestPanel panel;
+    panel.describe = [&](TestPanel&) {
+        return view<LazyList>({.count = count,
+                               .rowHeight = 20,
+                               .row = [](int index) { return label(QString::number(index)); },
+                               .reveal = reveal});
+    };
+    panel.resize(200, 200);
+    panel.show();
+    panel.turn();
+    EXPECT_LE(panel.texts().size(), 11);
+    EXPECT_EQ(panel.texts().first(), "0");
+
+    reveal = 50000;
+    panel.requestRebuild();
+    panel.turn();
+    EXPECT_LE(panel.texts().size(), 12);
+    EXPECT_TRUE(panel.texts().contains("50000"));
+
+    count = 3;
+    panel.requestRebuild();
+    panel.turn();
+    EXPECT_EQ(panel.texts(), (QStringList{"0", "1", "2"}));
+}
+
+}  // namespace
+}  // namespace quillo

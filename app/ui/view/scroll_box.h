@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QAbstractScrollArea>
+
+#include "app/ui/view/view.h"
+
+namespace quillo {
+
+/// A frameless window on something larger, which scrolls as far as it must to show the control that
+/// takes the keyboard focus.
+class ScrollBase : public QAbstractScrollArea {
+public:
+    explicit ScrollBase(QWidget* parent);
+    void reveal(const QRect& area);  // in the viewport's coordinates
+    QSize minimumSizeHint() const override { return {0, 0}; }
+
+protected:
+    bool focusNextPrevChild(bool next) override;
+};
+
+enum class ScrollAxis : std::uint8_t { Vertical, Horizontal };
+
+/// Shows one child at the size that it wishes along the axis, at least as large as the room that
+/// there is; across the axis the child fills the room.
+View scrolling(View child);
+View scrolling(ScrollAxis axis, View child);
+
+}  // namespace quillo

@@ -1,0 +1,58 @@
+// Soft bodies from a layer's cage. Artists set springs as frequencies and damping ratios; the body wants
+// compliances.
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+#include "native/core/softbody/xpbd_body.h"
+
+namespace Vantor::Core {
+
+struct PhysicsRecord;
+
+// Ten floats in the order in which documents and the C interface hold them.
+struct CageBodySettings {
+    float substeps;       // 1 to 16
+    float mass;           // of a node
+    float frequency;      // Hz, of the springs that hold nodes to the cage
+    float damping;        // ratio
+    float sag;            // px
+    float linkFrequency;  // Hz; from 60 on links are rigid, at 0 there are none
+    float linkDamping;    // ratio
+    float bendFrequency;  // Hz; 0: the body folds freely
+    float bendDamping;    // ratio
+    float settle;         // seconds; see XpbdParts::settleTime
+};
+
+// Eleven floats; from `mass` on, NaN stands for the body's setting.
+struct CageNodeSpec {
+    float x;
+    float y;
+    float fixed;  // other than 0: pinned
+    float mass;
+    float frequency;
+    float damping;
+    float sag;
+    float linkFrequency;
+    float linkDamping;
+    float bendFrequency;
+    float bendDamping;
+};
+
+// The nodes joined to each node: those of node i stand from offsets[i] to offsets[i + 1]. Indices that name
+// no node are passed over.
+struct CageNeighbours {
+    std::span<const std::int32_t> offsets;
+    std::span<const std::int32_t> indices;
+};
+
+// `limitSpeeds` off lets nodes and targets jump any distance without resetting the body.
+//
+// Throws std::length_error when nodes have so many neighbours that the bends between them would not fit.
+XpbdBody buildFromCage(const CageBodySettings& settings, std::span<const CageNodeSpec> nodes,
+                      const CageNeighbours& neighbours, bool limitSpeeds);
+// The body of a model file's physics, with speeds limited.
+XpbdBody bodyFromRecord(const PhysicsRecord& record);
+
+}  // namespace Vantor::Core

@@ -1,0 +1,79 @@
+#include "app/document/model/layer_pixel_store.h"
+
+#include "app/base/background.h"
+#include "app/document/model/layer_model.h"
+
+namespace quillo {
+
+namespace {
+
+Task<QByteArray> inflateInBackground(LayerPixels pixels) {
+    if (!pixels.raw.isEmpty()) co_return pixels.raw;
+    co_return co_await runInBackground(rawBytesOf, pixels);
+}
+
+QString hashOf(const LayerPixels& pixels) { return pixelHash(rawBytesOf(pixels)); }
+
+}  // namespace
+
+LayerPixelRecord::LayerPixelRecord(LayerPixels pixels) : pixels_(std::move(pixels)) { checkPixels(pixels_); }
+
+Task<QByteArray> LayerPixelRecord::rawBytes() const { return inflateInBackground(pixels_); }
+
+Task<QString> contentHash(LayerPixelRecordPtr record) {
+    if (!record->pixels_.hash) {
+        const QString hash = co_await runInBackground(hashOf, record->pixels_);
+        record->pixels_.hash = hash;
+    }
+    co_return *record->pixels_.hash;
+}
+
+LayerPixelStore::LayerPixelStore(const LayerModel& layers, EngineLayerPixels engine)
+    : layers_(layers), engine_(std::move(engine)) {}
+
+LayerPixelRecordPtr LayerPixelStore::put(int layer, QByteArray raw, int width, int height) {
+    auto record = std::make_shared<LayerPixelRecord>(
+        LayerPixels{.width = width, .height = height, .raw = std::move(raw)});
+    putRecord(layer, record);
+    return record;
+}
+
+void LayerPixelStore::putRecord(int layer, LayerPixelRecordPtr record) {
+    records_.set(layer, record);
+    if (record->pixels_.compressed.isEmpty()) spawn(compress(std::move(record)), "LayerPixelStore: compress");
+    notifyListeners();
+}
+
+Task<> LayerPixelStore::compress(LayerPixelRecordPtr record) {
+    LayerPixels compressed = co_await runInBackground(compressPixels, record->pixels_);
+    if (record->pixels_.compressed.isEmpty()) record->pixels_ = std::move(compressed);
+}
+
+bool LayerPixelStore::fetchFromEngine(int layer) {
+    const LayerNode* node = layers_.layerNodeById(layer);
+    if (!node || !engine_.get) return false;
+    std::int32_t width = 0;
+    std::int32_t height = 0;
+    std::int32_t byteCount = 0;
+    const std::uint8_t* pixels = engine_.get(layer, &width, &height, &byteCount);
+    if (!pixels || width <= 0 || height <= 0 || width > node->width || height > node->height ||
+        byteCount != qint64(width) * height * 4) {
+        return false;
+    }
+    QByteArray copy(reinterpret_cast<const char*>(pixels), byteCount);
+    engine_.release(layer);
+    put(layer, std::move(copy), width, height);
+    return true;
+}
+
+void LayerPixelStore::remove(int layer) {
+    if (records_.erase(layer)) notifyListeners();
+}
+
+void LayerPixelStore::clear() {
+    if (records_.empty()) return;
+    records_.clear();
+    notifyListeners();
+}
+
+}  // namespace quillo

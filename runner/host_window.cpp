@@ -11,6 +11,7 @@
 #include "platform/host/hosted_app.h"
 #include "platform/windows/dark_title_bar.h"
 #include "runner/file_drop.h"
+#include "runner/layer_texture_channels.h"
 #include "runner/multi_view_manager.h"
 #include "runner/view_widget.h"
 
@@ -32,9 +33,11 @@ HostWindow::HostWindow(QStringList arguments) : arguments_(std::move(arguments))
     view_ = std::make_unique<ViewWidget>(this);
     fileDrop_->attach(*windowHandle());
     panels_ = std::make_unique<MultiViewManager>(line_.host(), kEngineId, fileDrop_.get());
+    textures_ = std::make_unique<LayerTextureChannels>(line_.host());
 }
 
 HostWindow::~HostWindow() {
+    textures_.reset();
     panels_.reset();
     view_.reset();
 }

@@ -15,6 +15,7 @@ class HostedApp;
 }
 
 class FileDrop;
+class LayerTextureChannels;
 class MultiViewManager;
 class ViewWidget;
 
@@ -54,6 +55,7 @@ private:
     std::unique_ptr<FileDrop> fileDrop_;
     std::unique_ptr<ViewWidget> view_;
     std::unique_ptr<MultiViewManager> panels_;
+    std::unique_ptr<LayerTextureChannels> textures_;
     bool failed_ = false;
 };
 

@@ -4,6 +4,7 @@
 
 #include <QWindow>
 
+#include "runner/call_arguments.h"
 #include "runner/file_drop.h"
 #include "runner/panel_window.h"
 
@@ -15,19 +16,6 @@ using platform::MethodReply;
 namespace {
 
 constexpr QRgb kDefaultBorder = 0x808080;
-
-std::optional<qint64> readInteger(const QVariantMap& arguments, const QString& key) {
-    const QVariant value = arguments.value(key);
-    switch (value.typeId()) {
-    case QMetaType::Int:
-    case QMetaType::UInt:
-    case QMetaType::LongLong:
-    case QMetaType::ULongLong:
-        return value.toLongLong();
-    default:
-        return std::nullopt;
-    }
-}
 
 // Colours are 0xRRGGBB; what stands above is ignored.
 std::optional<QColor> readColor(const QVariantMap& arguments, const QString& key) {

@@ -1,5 +1,7 @@
 #include "app/shell/register_services.h"
 
+#include "app/engine/bindings/engine_bindings.h"
+#include "app/engine/bindings/engine_worker_service.h"
 #include "app/l10n/service/locale_service.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/preferences_store.h"
@@ -31,6 +33,9 @@ void addOver(ServiceLocator& services) {
 void registerServices(ServiceLocator& services) {
     addPlain<ThemeService>(services);
     services.add(std::make_unique<platform::DynamicLibrary>(platform::programFolder() + QStringLiteral("/librigbridge.so")));
+    addOver<CoreBindings, platform::DynamicLibrary>(services);
+    addOver<EngineBindings, platform::DynamicLibrary>(services);
+    services.add(std::make_unique<EngineWorkerService>(services.get<platform::DynamicLibrary>().path()));
     services.addLazy<AppDatabase>(openAppDatabase);
     addOver<PreferencesStore, AppDatabase>(services);
     addOver<WorkspaceLayoutStore, AppDatabase>(services);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <vector>
 
 #include <QPointF>
@@ -21,6 +22,9 @@ public:
     /// How the layers above move a layer's first cage, a point per control point; none without a live model.
     /// `withPoses` adds the layer's own poses.
     virtual std::optional<std::vector<QPointF>> childComposition(int layer, bool withPoses) = 0;
+    /// How far the preview moves the points of a layer's first cage at this moment, as x, y pairs; empty while
+    /// it shows nothing live. Asking has the layer's cage read back from then on. Until the next frame.
+    virtual std::span<const float> liveCageDeltas(int /*layer*/) { return {}; }
 };
 
 }  // namespace quillo

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstring>
 #include <unordered_set>
+#include <utility>
 
 #include "native/core/pool/worker_pool.h"
 
@@ -139,10 +140,15 @@ void storeSolution(const double* solution, std::int32_t controlCount, float* dis
 
 bool DenseBasis::assign(const float* restPoints, std::int32_t vertexCount, const float* weights,
                         std::int32_t controlCount) {
+    if (!weights || vertexCount < 1 || controlCount < 1) return assign(nullptr, 0, {});
+    return assign(restPoints, vertexCount, {weights, weights + static_cast<std::size_t>(vertexCount) * controlCount});
+}
+
+bool DenseBasis::assign(const float* restPoints, std::int32_t vertexCount, std::vector<float> weights) {
     generation_ = ++basisGeneration;
-    if (!restPoints || !weights || vertexCount < 1 || controlCount < 1) return false;
+    if (!restPoints || vertexCount < 1 || weights.empty() || weights.size() % vertexCount != 0) return false;
     rest_.assign(restPoints, restPoints + std::size_t{2} * vertexCount);
-    weights_.assign(weights, weights + static_cast<std::size_t>(vertexCount) * controlCount);
+    weights_ = std::move(weights);
     output_.assign(rest_.size(), 0.0f);
     fitFactor_.clear();
     influenced_.clear();

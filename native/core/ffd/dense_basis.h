@@ -37,6 +37,8 @@ public:
     // Loads a basis: vertexCount weights per control point, one column after another. Refuses null
     // arrays and counts below 1, and then keeps what it had.
     bool assign(const float* restPoints, std::int32_t vertexCount, const float* weights, std::int32_t controlCount);
+    // The same without a copy of the weights, of which there are vertexCount for each control point.
+    bool assign(const float* restPoints, std::int32_t vertexCount, std::vector<float> weights);
 
     // Both 0 for a basis that was never assigned, or has been moved elsewhere.
     std::int32_t vertexCount() const { return static_cast<std::int32_t>(rest_.size() / 2); }

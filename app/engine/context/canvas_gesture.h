@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/base/change_notifier.h"
+
+namespace quillo {
+
+/// Whether the artist drags something on the canvas right now: `document.part<CanvasGesture>()`. The tool
+/// manager sets it. What is dragged is held by the hand, not by what else drives it.
+struct CanvasGesture {
+    ValueNotifier<bool> active{false};
+};
+
+}  // namespace quillo

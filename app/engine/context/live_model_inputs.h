@@ -1,0 +1,25 @@
+#pragma once
+
+#include <vector>
+
+#include <QPointF>
+
+#include "app/files/runtime/runtime_blob.h"
+
+namespace quillo {
+
+/// What a runtime model file says of the inputs that a loaded model takes directly as well. A live rig
+/// sends only what has changed since.
+struct LiveModelInputs {
+    struct Layer {
+        int id = 0;
+        LayerChunkLook look{};
+        std::vector<QPointF> cage{};  // how far each point of its cage is moved
+    };
+    std::vector<Layer> layers{};
+    std::vector<PhysicsChunk> physics{};
+};
+
+LiveModelInputs liveInputsOf(const std::vector<RuntimeChunk>& chunks);
+
+}  // namespace quillo

@@ -1,0 +1,245 @@
+#include "app/engine/live/live_input_uploader.h"
+
+#include <algorithm>
+#include <numbers>
+#include <tuple>
+#include <utility>
+
+#include "app/animation/model/physics_model_store.h"
+#include "app/animation/runtime/physics_payload.h"
+#include "app/document/model/document_state.h"
+#include "app/engine/context/canvas_gesture.h"
+#include "app/engine/context/live_model_inputs.h"
+#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/pose_bindings.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr int kRunsBetweenPasses = 30;
+
+auto placeOf(const LayerChunkLook& look) {
+    return std::tie(look.x, look.y, look.scale, look.scaleY, look.rotation, look.tx, look.ty);
+}
+
+auto appearanceOf(const LayerChunkLook& look) {
+    return std::tie(look.opacity, look.visible, look.blend, look.clipTargets);
+}
+
+float radians(double degrees) { return float(degrees * std::numbers::pi / 180); }
+
+QByteArray physicsBytes(const PhysicsChunk& record, RuntimeBlobWriter& out) {
+    out.clear();
+    writePhysicsChunk(record, out);
+    return out.view().toByteArray();
+}
+
+}  // namespace
+
+bool LiveInputUploader::run(CoreModel* model, bool force) {
+    const bool isTime = ++runsSincePass_ >= kRunsBetweenPasses;
+    if (!force && !isTime && !dirty_ && !physicsDirty_) return false;
+    runsSincePass_ = 0;
+    model_ = model;
+    sentAny_ = false;
+    if (force || isTime || dirty_) {
+        dirty_ = false;
+        if (!document_.part<CanvasGesture>().active.value()) editedLayers_.clear();
+        if (const LayerDocument* tree = document_.layers.document()) sendLayers(tree->rootLayers, 1, true);
+        isFresh_ = false;
+    }
+    if (std::exchange(physicsDirty_, false)) sendPhysics();
+    model_ = nullptr;
+    return sentAny_;
+}
+
+void LiveInputUploader::reset(const LiveModelInputs& inputs, bool carriedOver) {
+    // The new model is turned where the old one was, as far as that one knew of it.
+    auto before = std::exchange(sent_, {});
+    if (carriedOver) {
+        for (auto& [layer, sent] : before) {
+            if (sent.pose && sent.pose->taken) sent_[layer].pose = sent.pose;
+            if (sent.eyes && sent.eyes->taken) sent_[layer].eyes = sent.eyes;
+        }
+    }
+    for (const LiveModelInputs::Layer& layer : inputs.layers) {
+        Sent& sent = sent_[layer.id];
+        sent.place = sent.look = layer.look;
+        if (!layer.cage.empty()) sent.cage = layer.cage;
+    }
+    for (const PhysicsChunk& record : inputs.physics) sent_[record.layer].physics = physicsBytes(record, payload_);
+    seenDeltas_.clear();
+    dirty_ = physicsDirty_ = true;
+    isFresh_ = !carriedOver;
+}
+
+// ---- Layers ----
+
+void LiveInputUploader::sendLayers(const LayerList& layers, double opacity, bool visible) {
+    for (const auto& layer : layers) {
+        const bool isShown = visible && document_.layers.looks().flagOf(layer->id, layer->isVisible).value();
+        if (const auto* group = layerAs<GroupLayer>(layer.get())) {
+            sendLayers(group->children, opacity * group->opacity, isShown);
+        } else {
+            sendLayer(*layer, opacity, isShown);
+        }
+    }
+}
+
+void LiveInputUploader::sendLayer(const LayerNode& layer, double opacity, bool visible) {
+    Sent& sent = sent_[layer.id];
+    sendLook(layer, opacity, visible, sent);
+    sendDirections(layer, sent);
+    if (const Cage* cage = document_.part<MeshStore>().firstCageOfLayer(layer.id); cage && cage->pointCount() > 0)
+        sendCage(*cage, sent);
+}
+
+void LiveInputUploader::sendLook(const LayerNode& layer, double opacity, bool visible, Sent& sent) {
+    LayerLookNotifiers& looks = document_.layers.looks();
+    const QPointF offset = looks.offsetOf(layer.id).value();
+    LayerChunkLook look{
+        .x = layer.x,
+        .y = layer.y,
+        .scale = layer.scale,
+        .scaleY = layer.verticalScale(),
+        .rotation = layer.rotation,
+        .opacity = std::clamp(opacity * looks.opacityOf(layer.id, layer.opacity).value(), 0.0, 1.0),
+        .visible = visible,
+        .blend = looks.blendModeOf(layer.id, layer.blendMode()).value(),
+        .tx = offset.x(),
+        .ty = offset.y(),
+        .clipTargets = looks.clipTargetsOf(layer.id).value(),
+    };
+    if (!sent.place || placeOf(*sent.place) != placeOf(look)) {
+        engine_.Live_SetLayerTransform(model_, layer.id, look.x, look.y, float(look.scale), float(look.scaleY),
+                                       float(look.rotation), float(look.tx), float(look.ty));
+        sent.place = look;
+        sentAny_ = true;
+    }
+    if (!sent.look || appearanceOf(*sent.look) != appearanceOf(look)) {
+        engine_.Live_SetAuthoredAppearance(model_, layer.id, float(look.opacity), look.visible, int(look.blend),
+                                           look.clipTargets.data(), int(look.clipTargets.size()));
+        sent.look = std::move(look);
+        sentAny_ = true;
+    }
+}
+
+void LiveInputUploader::sendDirections(const LayerNode& layer, Sent& sent) {
+    const PoseDirection* const pose =
+        layer.kind() == LayerKind::pose ? document_.part<PoseDirectionState>().find(layer.id) : nullptr;
+    if (pose && (!sent.pose || sent.pose->value != *pose)) {
+        // A fresh model shows the cage as the document has it, which may depart from the pose.
+        const auto& set = isFresh_ ? engine_.Live_SetPoseContext : core_.Core_SetPoseDirection;
+        const bool taken = set(model_, layer.id, float(pose->direction.x()), float(pose->direction.y()), radians(pose->roll));
+        sent.pose = {*pose, taken};
+        sentAny_ = true;
+    }
+    const EyeQuery* const eyes = document_.part<EyeQueries>().find(layer.id);
+    if (eyes && (!sent.eyes || sent.eyes->value != *eyes)) {
+        const bool taken = engine_.Live_SetEyeQuery(model_, layer.id, float(eyes->head.x()), float(eyes->head.y()),
+                                                    float(eyes->gaze.x()), float(eyes->gaze.y()));
+        sent.eyes = {*eyes, taken};
+        sentAny_ = true;
+    }
+}
+
+// ---- Cages ----
+
+std::vector<QPointF> LiveInputUploader::authoredOffsets(const Cage& cage) const {
+    const std::size_t count = std::size_t(cage.pointCount());
+    if (!document_.part<PoseBindings>().isBound(cage.layerId())) return cage.controlDeltas();
+    const std::vector<QPointF>* const own = document_.part<AuthoredOffsets>().find(cage.layerId());
+    return own && own->size() == count ? *own : std::vector<QPointF>(count);
+}
+
+void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
+    const int layer = cage.layerId();
+    const std::vector<QPointF>& deltas = cage.controlDeltas();
+    const auto [seen, isNew] = seenDeltas_.try_emplace(layer, deltas);
+    if (!isNew && seen->second != deltas) {
+        seen->second = deltas;
+        if (document_.part<CanvasGesture>().active.value()) editedLayers_.insert(layer);
+    }
+
+    if (std::vector<QPointF> authored = authoredOffsets(cage); sent.cage != authored) {
+        engine_.Live_SetAuthoredCage(model_, layer, flat(authored), int(authored.size()));
+        sent.cage = std::move(authored);
+        sentAny_ = true;
+    }
+
+    const bool isHeld = editedLayers_.contains(layer);
+    if (isHeld ? sent.heldCage != deltas : !sent.heldCage.empty()) {
+        engine_.Live_SetCageOverride(model_, layer, isHeld ? flat(deltas) : nullptr, isHeld ? int(deltas.size()) : 0);
+        sent.heldCage = isHeld ? deltas : std::vector<QPointF>();
+        sentAny_ = true;
+    }
+    if (document_.part<PoseBindings>().isBound(layer)) sendDeparture(cage, sent);
+}
+
+void LiveInputUploader::sendDeparture(const Cage& cage, Sent& sent) {
+    const int layer = cage.layerId();
+    const auto& registry = document_.part<PoseLayerRegistry>();
+    const double blend = registry.baseBlendOf(layer);
+    if (sent.baseBlend ? *sent.baseBlend != blend : blend > 0) {
+        engine_.Live_SetChildBaseBlend(model_, layer, float(blend));
+        sent.baseBlend = blend;
+        sentAny_ = true;
+    }
+
+    const std::vector<QPointF>* const stored = registry.residualOf(layer);
+    const bool counts = stored && int(stored->size()) == cage.pointCount();
+    std::vector<QPointF> residual = counts ? *stored : std::vector<QPointF>();
+    if (sent.residual == residual) return;
+    engine_.Live_SetChildResidual(model_, layer, counts ? flat(residual) : nullptr, int(residual.size()));
+    sent.residual = std::move(residual);
+    sentAny_ = true;
+}
+
+const float* LiveInputUploader::flat(std::span<const QPointF> points) {
+    floats_.clear();
+    for (const QPointF& point : points) floats_.insert(floats_.end(), {float(point.x()), float(point.y())});
+    return floats_.data();
+}
+
+void LiveInputUploader::cacheCage(const Cage& cage) {
+    seenDeltas_[cage.layerId()] = cage.controlDeltas();
+    sent_[cage.layerId()].cage = authoredOffsets(cage);
+}
+
+void LiveInputUploader::cachePoseDirection(int layer) {
+    if (const PoseDirection* pose = document_.part<PoseDirectionState>().find(layer)) sent_[layer].pose = {*pose, true};
+}
+
+// ---- Physics ----
+
+void LiveInputUploader::sendPhysics() {
+    std::vector<int> layers;
+    for (const auto& [layer, model] : document_.part<PhysicsModelStore>().models()) layers.push_back(layer);
+    for (const auto& [layer, sent] : sent_)
+        if (!sent.physics.isEmpty() && std::ranges::find(layers, layer) == layers.end()) layers.push_back(layer);
+    for (const int layer : layers) sentAny_ |= sendPhysics(layer);
+}
+
+bool LiveInputUploader::sendPhysics(int layer) {
+    const PhysicsModel* const model = document_.part<PhysicsModelStore>().modelOfLayer(layer);
+    const auto record = model ? buildLivePhysicsPayload(*model, document_.part<MeshStore>()) : std::nullopt;
+    QByteArray& sent = sent_[layer].physics;
+    if (!record) {
+        if (sent.isEmpty()) return false;
+        sent.clear();
+        engine_.Live_SetPhysics(model_, layer, nullptr, 0);
+        return true;
+    }
+    QByteArray bytes = physicsBytes(*record, payload_);
+    if (bytes == sent) return false;
+    // A refused record is offered again.
+    if (!engine_.Live_SetPhysics(model_, layer, reinterpret_cast<const std::uint8_t*>(bytes.constData()), int(bytes.size())))
+        return false;
+    sent = std::move(bytes);
+    return true;
+}
+
+}  // namespace quillo

@@ -1,0 +1,146 @@
+#include <random>
+
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+
+#include "app/base/files.h"
+#include "app/files/tracker/frame_file.h"
+#include "app/files/tracker/tracker_entries.h"
+#include "app/files/zip/zip_archive.h"
+#include "app/files/zip/zip_reader.h"
+
+using namespace quillo;
+using testing::ElementsAre;
+using testing::ThrowsMessage;
+
+namespace {
+
+std::vector<TrackerFrame> sampleFrames() {
+    TrackerFrame first{.time = 100, .blendShapes = {{"jawOpen", 0.3}}, .points = {{1, -2, 0.5}}};
+    TrackerFrame second{.time = 140, .blendShapes = {{"smile", 1.5}, {"jawOpen", -0.2}}, .points = {{4, -4, 0}}, .label = QStringLiteral("笑")};
+    second.headTransform[12] = 0.1;
+    return {first, second};
+}
+
+TEST(FrameFile, KeepsFramesToItsPrecision) {
+    const QByteArray file = writeVFramesFile(sampleFrames());
+    const std::vector<TrackerFrame> frames = decodeAllFrames(file);
+    ASSERT_EQ(frames.size(), 2u);
+    EXPECT_EQ(frames[0], (TrackerFrame{.time = 100, .blendShapes = {{"jawOpen", 19660 / 65534.0}}, .points = {{1, -2, 0.5}}}));
+    TrackerFrame second{.time = 140, .blendShapes = {{"jawOpen", 0.0}, {"smile", 1.0}}, .points = {{3.2767, -3.2768, 0}}, .label = QStringLiteral("笑")};
+    second.headTransform[12] = double(0.1f);
+    EXPECT_EQ(frames[1], second);
+
+    FrameFileReader reader(file);
+    EXPECT_EQ(reader.duration(), 40);
+    EXPECT_EQ(reader.skipFrame(), 100);
+    const qsizetype place = reader.position();
+    EXPECT_EQ(reader.readFrame().time, 140);
+    EXPECT_EQ(reader.position(), file.size());
+    reader.seek(place);
+    EXPECT_EQ(reader.skipFrame(), 140);
+    EXPECT_EQ(reader.position(), file.size());
+}
+
+TEST(FrameFile, HasItsLayout) {
+    const QByteArray file = writeVFramesFile(std::vector{TrackerFrame{.time = -1, .blendShapes = {{"a", 1.0}}}});
+    EXPECT_EQ(file.toHex(), QByteArray("4d524656" "0100" "0100" "0100" "61" "01000000" "00000000" "000000000088c340"
+                                       "ffffffffffffffff") +
+                                QByteArray("0000803f" "00000000" "00000000" "00000000" "00000000").repeated(3) + "0000803f" "feff" "0000" "00000000");
+}
+
+TEST(FrameFile, RefusesDamage) {
+    const QByteArray file = writeVFramesFile(sampleFrames());
+    EXPECT_THAT([&] { decodeAllFrames("PK\3\4...."); }, ThrowsMessage<FrameFileError>("not a VFRM clip"));
+    EXPECT_THAT([&] { decodeAllFrames(QByteArray(file).replace(4, 1, "\2")); }, ThrowsMessage<FrameFileError>("unsupported clip version 2"));
+    for (qsizetype size = 0; size < file.size(); ++size) EXPECT_THROW(decodeAllFrames(file.left(size)), FrameFileError) << size;
+    std::mt19937 random(1);
+    for (int round = 0; round < 20000; ++round) {
+        QByteArray bytes = file;
+        bytes[qsizetype(random() % quint64(bytes.size()))] = char(random());
+        try {
+            decodeAllFrames(bytes);
+        } catch (const FrameFileError&) {
+        }
+    }
+    TrackerFrame broken;
+    broken.points = {{NAN, 0, 0}};
+    EXPECT_THROW(writeVFramesFile(std::vector{broken}), FrameFileError);
+}
+
+TEST(ClipFile, GivesItsTake) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.vclip");
+    writeFileReplacing(path, QByteArray("VCLP\2hi????[{\"t\":5},{\"t\":9}]"));
+    std::optional<Recording> take = readClipFile(path);
+    ASSERT_TRUE(take);
+    EXPECT_EQ(take->name(), "hi");
+    EXPECT_EQ(take->frameCount(), 2);
+    EXPECT_EQ(take->duration(), 4);
+    EXPECT_FALSE(take->id().isEmpty());
+
+    writeFileReplacing(path, QByteArrayView("PK\3\4"));
+    EXPECT_FALSE(readClipFile(path));
+    for (const char* wrong : {"VCLP", "VCLP\2hi", "VCLP\2hi????{}", "VCLP\2hi????"}) {
+        writeFileReplacing(path, QByteArrayView(wrong));
+        EXPECT_THROW(readClipFile(path), std::runtime_error) << wrong;
+    }
+}
+
+TrackedKeyframe keyframe(const char* id) {
+    return {.id = QString::fromLatin1(id), .tracking = {.id = "m", .name = "M", .source = "phone", .frame = {.time = 7}},
+            .rigState = RigStateSnapshot{.capturedAt = 1}};
+}
+
+TEST(MocapFile, ComesBackWhole) {
+    const QDateTime time = QDateTime::fromString("2024-05-01T12:30:00.250", Qt::ISODateWithMs);
+    const TrackerDataSet set{.snapshots = {TrackerFrame{.time = 3}},
+                             .recordings = {Recording("r1", "Take", time, sampleFrames()), Recording("r2", "Empty", time, std::vector<TrackerFrame>())},
+                             .keyframes = {keyframe("k1"), keyframe("k2")},
+                             .groups = {{.id = "g", .name = "G", .members = {"k1"}}}};
+    const QByteArray file = encodeMocapFile(set);
+    EXPECT_EQ(encodeMocapFile(prepareTrackerDataForBundle(set)), file);
+
+    TrackerDataSet read = decodeMocapFile(file);
+    EXPECT_EQ(read.snapshots, set.snapshots);
+    EXPECT_EQ(read.keyframes, set.keyframes);
+    EXPECT_EQ(read.groups, set.groups);
+    ASSERT_EQ(read.recordings.size(), 2u);
+    EXPECT_EQ(read.recordings[0].createdAt(), time);
+    EXPECT_EQ(read.recordings[0].frameCount(), 2);
+    EXPECT_EQ(read.recordings[0].duration(), 40);
+    EXPECT_EQ(read.recordings[0].frames().back().time, 140);
+    EXPECT_EQ(encodeMocapFile(read), file);
+
+    std::vector<QString> names;
+    const ZipReader archive = ZipReader::openBytes(file);
+    for (const auto& [name, entry] : archive.entries()) names.push_back(name);
+    EXPECT_THAT(names, ElementsAre("qilmocap", "tracker/snapshots.vframes", "tracker/clips/0.vframes", "tracker/clips/1.vframes",
+                                   "tracker/clips_meta.json", "tracker/keyframes.vframes", "tracker/keyframes_meta.json",
+                                   "tracker/keyframe_groups.json"));
+    EXPECT_TRUE(decodeMocapFile(encodeMocapFile({.groups = set.groups})).isEmpty()) << "groups need keyframes";
+}
+
+TEST(TrackerEntries, ReadsWhatOlderReleasesWrote) {
+    ZipArchive archive;
+    archive.add("tracker/snapshots.json", R"([{"t":5}])");
+    archive.add("tracker/clips.json", R"([{"id":null,"name":"Old","frames":[{"t":1}],"createdAt":"2020-01-02T03:04:05.678901"}])");
+    archive.add("tracker/keyframes.json", R"([{"id":"k","tracking":{"id":"m","name":"M","timestamp":4}}])");
+    archive.add("tracker/keyframes.vframes", writeVFramesFile({}));  // of no use without its meta entry
+    const TrackerDataSet set = decodeMocapFile(archive.toBytes());
+    EXPECT_EQ(set.snapshots.at(0).time, 5);
+    EXPECT_EQ(set.recordings.at(0).name(), "Old");
+    EXPECT_EQ(set.keyframes.at(0).tracking.frame.time, 4);
+}
+
+TEST(TrackerEntries, PairsWhatIsThere) {
+    ZipArchive archive;
+    archive.add("tracker/keyframes.vframes", writeVFramesFile(sampleFrames()));
+    archive.add("tracker/keyframes_meta.json", R"([{"id":"a"},{"id":"b"},{"id":"c"}])");
+    archive.add("tracker/clips_meta.json", R"([{"id":"a","name":"A","createdAt":"2020-01-02T03:04:05","file":"tracker/clips/9.vframes"}])");
+    const TrackerDataSet set = decodeMocapFile(archive.toBytes());
+    EXPECT_EQ(set.keyframes.size(), 2u);
+    EXPECT_TRUE(set.recordings.empty());
+}
+
+}  // namespace

@@ -1,0 +1,78 @@
+#include "app/files/zip/deflate.h"
+
+#include <algorithm>
+#include <limits>
+#include <memory>
+#include <new>
+
+#include <zlib.h>
+
+namespace quillo {
+
+namespace {
+
+constexpr int kLevel = 2;
+constexpr quint64 kMostPerByte = 1032;  // what one byte of DEFLATE data can hold
+constexpr qsizetype kLargestStep = std::numeric_limits<int>::max();  // zlib counts with 32 bits
+
+/// Gives zlib the next piece of the input.
+void feed(z_stream& stream, QByteArrayView& input) {
+    if (stream.avail_in > 0 || input.isEmpty()) return;
+    const qsizetype size = std::min(input.size(), kLargestStep);
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(input.data()));
+    stream.avail_in = uInt(size);
+    input = input.sliced(size);
+}
+
+}  // namespace
+
+quint32 crc32Of(QByteArrayView bytes) {
+    return quint32(::crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), std::size_t(bytes.size())));
+}
+
+DeflatedBytes deflateBytes(QByteArrayView bytes) {
+    z_stream stream{};
+    if (deflateInit2(&stream, kLevel, Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY) != Z_OK) throw std::bad_alloc();
+    const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, deflateEnd);
+
+    DeflatedBytes result{.crc32 = crc32Of(bytes), .size = quint64(bytes.size())};
+    QByteArray& data = result.data;
+    qsizetype written = 0;
+    for (int status = Z_OK; status != Z_STREAM_END;) {
+        if (written == data.size()) data.resize(std::max<qsizetype>(data.size() * 2, bytes.size() / 4 + 64));
+        feed(stream, bytes);
+        const auto room = uInt(std::min(data.size() - written, kLargestStep));
+        stream.next_out = reinterpret_cast<Bytef*>(data.data() + written);
+        stream.avail_out = room;
+        status = deflate(&stream, bytes.isEmpty() ? Z_FINISH : Z_NO_FLUSH);
+        if (status == Z_STREAM_ERROR) throw ZipError("data could not be compressed");
+        written += room - stream.avail_out;
+    }
+    data.truncate(written);
+    return result;
+}
+
+QByteArray inflateBytes(QByteArrayView data, quint64 size, DeflateForm form) {
+    if (size / kMostPerByte > quint64(data.size())) throw ZipError("compressed data is damaged: too short for its size");
+
+    z_stream stream{};
+    if (inflateInit2(&stream, form == DeflateForm::raw ? -MAX_WBITS : MAX_WBITS) != Z_OK) throw std::bad_alloc();
+    const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
+
+    QByteArray result(qsizetype(size), Qt::Uninitialized);
+    qsizetype written = 0;
+    int status = Z_OK;
+    while (status == Z_OK) {
+        feed(stream, data);
+        const auto room = uInt(std::min(result.size() - written, kLargestStep));
+        stream.next_out = reinterpret_cast<Bytef*>(result.data() + written);
+        stream.avail_out = room;
+        status = inflate(&stream, Z_NO_FLUSH);
+        written += room - stream.avail_out;
+    }
+    const bool isWhole = written == result.size() && (status == Z_STREAM_END || (form == DeflateForm::zlib && status == Z_BUF_ERROR));
+    if (!isWhole) throw ZipError(std::string("compressed data is damaged: ") + (stream.msg ? stream.msg : "wrong size"));
+    return result;
+}
+
+}  // namespace quillo

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+
+#include <QByteArray>
+#include <QIODevice>
+#include <QString>
+
+#include "app/base/ordered_map.h"
+#include "app/files/zip/deflate.h"
+
+namespace quillo {
+
+/// An archive opened for reading. Whatever the bytes are, it reads them or throws ZipError; nothing that the
+/// archive says of itself is believed unchecked.
+class ZipReader {
+public:
+    struct Entry {
+        quint16 method = 0;
+        quint32 crc32 = 0;
+        quint64 storedSize = 0;
+        quint64 size = 0;
+        quint64 offset = 0;  // of the local header
+    };
+
+    /// Throws FileError when the file can't be opened.
+    static ZipReader openFile(const QString& path);
+    static ZipReader openBytes(QByteArray bytes);
+
+    /// By name, in the archive's order.
+    const OrderedMap<QString, Entry>& entries() const { return entries_; }
+
+    /// The inflated bytes of an entry, which match its size and checksum.
+    QByteArray read(const Entry& entry);
+    /// The data of a deflated entry as it lies in the archive, unchecked.
+    DeflatedBytes readDeflated(const Entry& entry);
+
+private:
+    explicit ZipReader(std::unique_ptr<QIODevice> device);
+    void readDirectory(quint64 start, quint64 size, quint64 count);
+    QByteArray readAt(quint64 offset, quint64 size);
+    QByteArray storedData(const Entry& entry);
+
+    std::unique_ptr<QIODevice> device_;
+    quint64 size_ = 0;
+    OrderedMap<QString, Entry> entries_;
+};
+
+}  // namespace quillo

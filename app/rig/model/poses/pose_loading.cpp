@@ -1,0 +1,66 @@
+#include "app/rig/model/poses/pose_loading.h"
+
+#include "app/base/json_points.h"
+#include "app/base/log.h"
+#include "app/document/model/document_state.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/pose_bindings.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
+
+namespace quillo {
+
+bool bindChild(DocumentState& document, int childId, int poseId) {
+    auto& bindings = document.part<PoseBindings>();
+    if (!bindings.bind(childId, poseId)) return false;
+
+    auto& offsets = document.part<AuthoredOffsets>();
+    offsets.remove(childId);
+    if (const auto* deltas = document.part<MeshStore>().firstCageDeltasOfLayer(childId)) offsets.set(childId, *deltas);
+
+    if (const auto* unified = layerAs<UnifiedImageLayer>(document.layers.layerNodeById(childId))) {
+        const OrderedSet<int> members = unified->memberLayerIds;
+        for (const int memberId : members)
+            if (bindings.unbindAll(memberId)) offsets.remove(memberId);
+    }
+    return true;
+}
+
+void applyLegacyCorrection(PoseKeyframeStore& keyframes, int poseId, int childId, QPointF direction,
+                           std::vector<QPointF> residual) {
+    if (const PoseKeyframe* keyframe = keyframes.findNear(poseId, direction, 0.05)) {
+        keyframes.setOverride(poseId, keyframe->id, childId, std::move(residual));
+        return;
+    }
+    logLine("PoseKeyframes",
+            QStringLiteral("legacy correction for child %1 at (%2, %3) has no keyframe within 0.05 — dropped")
+                .arg(childId)
+                .arg(direction.x())
+                .arg(direction.y()));
+}
+
+void applyLegacyCorrections(PoseKeyframeStore& keyframes, const Json& list) {
+    if (!list.is_array()) throwJsonType("a list of corrections", list);
+    for (const Json& entry : list) {
+        const JsonRecord record(entry);
+        const int poseId = record.get<int>("pose"), childId = record.get<int>("child");
+        for (const Json& json : record.list("corrections")) {
+            const JsonRecord correction(json);
+            applyLegacyCorrection(keyframes, poseId, childId, correction.get<QPointF>("dir"),
+                                  correction.get<std::vector<QPointF>>("residual"));
+        }
+    }
+}
+
+void prunePoseRecords(DocumentState& document, const OrderedSet<int>& layerIds) {
+    auto& bindings = document.part<PoseBindings>();
+    bindings.retainLayers(layerIds);
+    OrderedSet<int> bound;
+    for (const auto& [childId, poses] : bindings.posesByChild()) bound.insert(childId);
+    document.part<AuthoredOffsets>().retainLayers(bound);
+    document.part<PoseKeyframeStore>().retainLayers(layerIds);
+    document.part<EyeKeyframeStore>().retainLayers(layerIds);
+}
+
+}  // namespace quillo

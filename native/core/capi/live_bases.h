@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <vector>
+
+#include "native/core/reader/model_data.h"
+#include "native/rigbridge.h"
+
+struct LiveBasis {
+    std::int32_t vertexCount = 0;
+    std::int32_t nodeCount = 0;
+    std::vector<float> weights;  // as `LayerRecord::basis`
+};
+
+// Dense bases that a model under edit takes over from the live engine instead of carrying them in its file.
+struct LiveBases {
+    std::map<std::int32_t, LiveBasis> layers;
+};
+
+namespace Vantor::Core {
+
+// The bases of those layers; layers without one are left out.
+LiveBases copyLiveBases(LiveEngine& engine, const std::int32_t* layers, std::int32_t count);
+
+// Completes the records of a live file: its pictures are with the host, its bases in `bases`, where they fit.
+void applyLiveBases(ModelData& model, const LiveBases& bases);
+// The same; moves the bases out of the set.
+void applyLiveBases(ModelData& model, LiveBases&& bases);
+
+}  // namespace Vantor::Core

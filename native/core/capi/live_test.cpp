@@ -1,0 +1,301 @@
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <functional>
+
+#include "native/core/capi/sample_rig_testing.h"
+
+namespace Vantor::Core {
+namespace {
+
+using testing::ElementsAre;
+
+// --- Cages ----------------------------------------------------------------------------------------
+
+TEST(LiveCages, FollowTheArtist) {
+    const LoadedRig rig;
+    const PointList authored = shift(1, 0), held = shift(0, 5);
+    const auto update = [&] {
+        Core_Update(rig, 0);
+        return rig.shift(kFace);
+    };
+    EXPECT_EQ(Live_SetAuthoredCage(rig, kFace, authored.data(), 4), 1);
+    EXPECT_THAT(update(), ElementsAre(1, 0));
+    Core_SetExpression(rig, "smile", 0.5f, nullptr, 0);
+    EXPECT_THAT(update(), ElementsAre(0.5f, -1));
+
+    // While it is held, nothing else moves it.
+    EXPECT_EQ(Live_SetCageOverride(rig, kFace, held.data(), 4), 1);
+    EXPECT_THAT(update(), ElementsAre(0, 5));
+    Core_SetExpression(rig, "smile", 0, nullptr, 0);
+    EXPECT_EQ(Live_SetAuthoredCage(rig, kFace, authored.data(), 4), 1);
+    EXPECT_THAT(update(), ElementsAre(0, 5));
+    std::vector<float> cage(8);
+    EXPECT_EQ(Live_RigCage(rig, kFace, cage.data(), 4), 1);
+    EXPECT_EQ(cage, held);
+    EXPECT_EQ(Live_SetCageOverride(rig, kFace, nullptr, 0), 1);
+    EXPECT_THAT(update(), ElementsAre(1, 0));
+    EXPECT_EQ(Live_SetCageOverride(rig, kFace, nullptr, 0), 1);
+    EXPECT_THAT(update(), ElementsAre(1, 0));
+
+    // A cage that was never authored goes back to rest.
+    Live_SetCageOverride(rig, kEyes, held.data(), 4);
+    Core_Update(rig, 0);
+    Live_SetCageOverride(rig, kEyes, nullptr, 0);
+    Core_Update(rig, 0);
+    EXPECT_THAT(rig.shift(kEyes), ElementsAre(0, 0));
+}
+
+// Poses and gaze let go of a cage that is authored, until they are asked for again.
+TEST(LiveCages, AreLeftAloneByPoses) {
+    const LoadedRig rig;
+    const PointList authored = shift(1, 1);
+    std::vector<float> direction(3);
+    Core_SetHeadDirection(rig, 1, 0, 0);
+    Live_SetAuthoredCage(rig, kHead, authored.data(), 4);
+    EXPECT_EQ(Live_SetPoseContext(rig, kHead, 0.5f, 0.25f, 0.125f), 1);
+    Core_Update(rig, 0);
+    EXPECT_THAT(rig.shift(kHead), ElementsAre(1, 1));
+    EXPECT_EQ(Live_PoseDirection(rig, kHead, direction.data()), 1);
+    EXPECT_THAT(direction, ElementsAre(0.5f, 0.25f, 0.125f));
+    Core_SetPoseDirection(rig, kHead, 1, 0, 0);
+    Core_Update(rig, 0);
+    EXPECT_NEAR(rig.shift(kHead)[0], 2, 1e-4f);
+
+    Live_SetAuthoredCage(rig, kFace, authored.data(), 4);
+    Core_SetGaze(rig, 1, 0);
+    Core_Update(rig, 0);
+    EXPECT_THAT(rig.shift(kFace), ElementsAre(1, 1));
+    EXPECT_EQ(Live_SetEyeQuery(rig, kFace, 0, 0, 1, 0), 1);
+    Core_Update(rig, 0);
+    EXPECT_NEAR(rig.shift(kFace)[0], 0.5f, 1e-3f);
+}
+
+TEST(LiveCages, OfLayersThatRideOnOthers) {
+    const LoadedRig rig;
+    const PointList authored = shift(0, 1), residual = shift(2, 0), carried = shift(4, 0);
+    std::vector<float> composed(8);
+    const auto update = [&] {
+        Core_Update(rig, 0);
+        return rig.shift(kNose);
+    };
+    const auto near = [](float x, float y) {
+        return ElementsAre(testing::FloatNear(x, 1e-3f), testing::FloatNear(y, 1e-3f));
+    };
+    Live_SetAuthoredCage(rig, kFace, carried.data(), 4);
+    EXPECT_THAT(update(), near(4, 0));
+    Live_SetAuthoredCage(rig, kNose, authored.data(), 4);
+    EXPECT_THAT(update(), near(4, 1));
+    EXPECT_EQ(Live_SetChildResidual(rig, kNose, residual.data(), 4), 1);
+    EXPECT_THAT(update(), near(6, 1));
+    EXPECT_EQ(Live_ChildComposition(rig, kNose, 1, composed.data(), 4), 1);
+    EXPECT_NEAR(composed[0], 4, 1e-3f);
+    EXPECT_EQ(Live_SetChildBaseBlend(rig, kNose, 0.5f), 1);
+    EXPECT_THAT(update(), near(3, 1));
+    EXPECT_EQ(Live_SetChildBaseBlend(rig, kNose, 1.5f), 1);
+    EXPECT_THAT(update(), near(0, 1));
+    EXPECT_EQ(Live_SetChildBaseBlend(rig, kNose, 0) + Live_SetChildResidual(rig, kNose, nullptr, 0), 2);
+    EXPECT_THAT(update(), near(4, 1));
+}
+
+// --- Looks and place ------------------------------------------------------------------------------
+
+TEST(LiveLooks, ShowUnlessADriverSaysOtherwise) {
+    const LoadedRig rig;
+    const std::int32_t targets[] = {kHead, kHair};
+    CoreLayerAppearance looks;
+    const auto authorAndUpdate = [&](float opacity) {
+        EXPECT_EQ(Live_SetAuthoredAppearance(rig, kFace, opacity, 2, kBlendScreen, targets, 2), 1);
+        Core_Update(rig, 0);
+        Core_LayerAppearance(rig, kFace, &looks);
+        return looks.opacity;
+    };
+    EXPECT_EQ(authorAndUpdate(0.5f), 0.5f);
+    EXPECT_EQ(looks.visible, 1);
+    EXPECT_EQ(looks.blend, kBlendScreen);
+    std::int32_t count = 0;
+    const std::int32_t* const clipTargets = Core_LayerClipTargets(rig, kFace, &count);
+    EXPECT_THAT(std::vector(clipTargets, clipTargets + count), ElementsAre(kHead, kHair));
+    Core_SetExpression(rig, "smile", 1, nullptr, 0);
+    EXPECT_EQ(authorAndUpdate(0.25f), 0.75f);
+    Core_SetExpression(rig, "smile", 0, nullptr, 0);
+    Core_Update(rig, 0);
+    Core_LayerAppearance(rig, kFace, &looks);
+    EXPECT_EQ(looks.opacity, 0.25f);
+}
+
+TEST(LivePlace, MovesTheLayerAndWhatDependsOnIt) {
+    const LoadedRig rig;
+    float affine[6];
+    EXPECT_EQ(Live_SetLayerTransform(rig, kEyes, 40, 10, 2, 3, 0, 0.5f, 0.25f), 1);
+    Core_LayerTransform(rig, kEyes, affine);
+    EXPECT_THAT(affine, ElementsAre(2, 0, 40.5f, 0, 3, 10.25f));
+    Core_Update(rig, 0);
+    std::int32_t count = 0;
+    const std::int32_t* const changed = Core_LayersChanged(rig, &count);
+    EXPECT_THAT(std::vector(changed, changed + count), ElementsAre(kEyes, kIris));
+}
+
+// --- Physics --------------------------------------------------------------------------------------
+
+TEST(LivePhysics, IsReplacedWhileItMoves) {
+    const ModelData data = swingingRig();
+    const LoadedRig rig(data), undisturbed(data);
+    const auto blow = [](CoreModel* model, int frames) {
+        Core_SetPhysicsWind(model, 3000, 0);
+        while (frames-- > 0) Core_Update(model, 1.0f / 60);
+    };
+    const auto nodes = [](CoreModel* model) {
+        std::vector<float> points(2 * Live_PhysicsNodes(model, kHair, nullptr, 0));
+        Live_PhysicsNodes(model, kHair, points.data(), static_cast<std::int32_t>(points.size() / 2));
+        return points;
+    };
+    const auto set = [&](const PhysicsRecord& record, std::int32_t layer, int cut = 0) {
+        const std::vector<std::uint8_t> payload = physicsPayload(record);
+        return Live_SetPhysics(rig, layer, payload.data(), static_cast<std::int32_t>(payload.size()) - cut);
+    };
+    blow(rig, 5);
+    blow(undisturbed, 5);
+    ASSERT_EQ(nodes(rig).size(), 8);
+
+    // The same body goes on as if nothing had happened.
+    PhysicsRecord record = data.physics[0];
+    EXPECT_EQ(set(record, kHair), 1);
+    blow(rig, 5);
+    blow(undisturbed, 5);
+    EXPECT_THAT(nodes(rig), testing::Pointwise(testing::FloatNear(1e-3f), nodes(undisturbed)));
+
+    // What is cut short or meant for another layer changes nothing.
+    const std::vector<float> before = nodes(rig);
+    EXPECT_EQ(set(record, kHair, 1), 0);
+    EXPECT_EQ(set(record, kFace), 0);
+    EXPECT_EQ(set(record, 99), 0);
+    EXPECT_EQ(nodes(rig), before);
+
+    // Another number of nodes starts at rest.
+    record.nodes.pop_back();
+    record.nodes[1].links.clear();
+    EXPECT_EQ(set(record, kHair), 1);
+    EXPECT_THAT(nodes(rig), ElementsAre(0, 0, 8, 0, 0, 8));
+
+    std::int32_t count = -7;
+    blow(rig, 5);
+    const float* const rigid = Live_RigVertices(rig, kHair, &count);
+    ASSERT_EQ(count, 9);
+    EXPECT_NE(std::vector(rigid, rigid + 18), rig.vertices(kHair));
+    const std::vector<float> atRest(rigid, rigid + 18);
+    EXPECT_EQ(Live_SetPhysics(rig, kHair, nullptr, -4), 1);
+    blow(rig, 1);
+    EXPECT_EQ(Live_PhysicsNodes(rig, kHair, nullptr, 0), 0);
+    EXPECT_EQ(Live_RigVertices(rig, kHair, &count), nullptr);
+    EXPECT_EQ(count, 0);
+    EXPECT_EQ(rig.vertices(kHair), atRest);
+}
+
+TEST(LiveCalls, RefuseWhatDoesNotFit) {
+    const LoadedRig rig;
+    float points[8] = {};
+    std::int32_t count = -7;
+    const std::function<std::int32_t(CoreModel*)> cases[] = {
+        [&](auto m) { return Live_SetAuthoredCage(m, 99, points, 4); },
+        [&](auto m) { return Live_SetAuthoredCage(m, kFace, points, 3); },
+        [&](auto m) { return Live_SetAuthoredCage(m, kFace, nullptr, 4); },
+        [&](auto m) { return Live_SetCageOverride(m, kFace, points, 0); },
+        [&](auto m) { return Live_SetCageOverride(m, 99, nullptr, 0); },
+        [&](auto m) { return Live_SetAuthoredAppearance(m, 99, 1, 1, 0, nullptr, 0); },
+        [&](auto m) { return Live_SetChildBaseBlend(m, kFace, 1); },
+        [&](auto m) { return Live_SetChildResidual(m, kNose, points, -4); },
+        [&](auto m) { return Live_SetEyeQuery(m, kHead, 0, 0, 0, 0); },
+        [&](auto m) { return Live_SetLayerTransform(m, 99, 0, 0, 1, 1, 0, 0, 0); },
+        [&](auto m) { return Live_SetPhysics(m, 99, nullptr, 0); },
+        [&](auto m) { return Live_SetPoseContext(m, kFace, 0, 0, 0); },
+        [&](auto m) { return Live_RigCage(m, kFace, points, 8); },
+        [&](auto m) { return Live_RigCage(m, kFace, nullptr, 4); },
+        [&](auto m) { return Live_PhysicsNodes(m, kFace, points, 4); },
+        [&](auto m) { return Live_PoseDirection(m, kHead, points); },
+        [&](auto m) { return Live_ChildComposition(m, kFace, 1, points, 4); },
+        [&](auto m) { return Live_CarryOver(m, m); },
+        [&](auto m) { return Live_CarryOver(m, nullptr); },
+        [&](auto m) { return Live_LayerCosts(m, &count) && count == 0; },
+    };
+    for (std::size_t i = 0; i < std::size(cases); ++i) {
+        EXPECT_EQ(cases[i](rig), 0) << i;
+        EXPECT_EQ(cases[i](nullptr), 0) << i;
+    }
+    EXPECT_STREQ(Core_LastError(rig), "");
+}
+
+TEST(LiveCosts, NameTheLayersThatWereWorkedOn) {
+    const LoadedRig rig;
+    Core_SetExpression(rig, "smile", 1, nullptr, 0);
+    Core_Update(rig, 0);
+    std::int32_t count = 0;
+    const LayerCost* const costs = Live_LayerCosts(rig, &count);
+    const auto worked = [&](std::int32_t layer, std::int32_t stage) {
+        return std::any_of(costs, costs + count, [&](const LayerCost& cost) {
+            return cost.layer == layer && cost.stage == stage && cost.ms > 0;
+        });
+    };
+    EXPECT_TRUE(worked(kFace, kCostOwn));
+    EXPECT_TRUE(worked(kNose, kCostChildComposition));
+    EXPECT_FALSE(worked(kEyes, kCostOwn));
+}
+
+// --- From one model to the next -------------------------------------------------------------------
+
+// A document is written and loaded again in the middle of everything, with its records in another order. A tracked
+// face outdoes gaze, and an expression hides what it does to looks, so they have their turns.
+class CarryOver : public testing::TestWithParam<bool> {};
+
+TEST_P(CarryOver, GoesOnWhereTheOldModelStood) {
+    ModelData data = swingingRig();
+    data.parameters[0].easeMs = 300;
+    data.parameters.push_back(data.parameters[0]);
+    data.parameters[1].id = "other";
+    data.clips.push_back(data.clips[0]);
+    data.clips[1].id = "still";
+    const LoadedRig old(data);
+    std::reverse(data.parameters.begin(), data.parameters.end());
+    std::reverse(data.clips.begin(), data.clips.end());
+    std::reverse(data.expressions.begin(), data.expressions.end());
+    const LoadedRig next(data);
+
+    const std::int32_t jaw[] = {1};
+    Core_SetParameterDirection(old, "mouth", 1, 0);
+    Core_SetParameter(old, "mouth", 0.5f, 1);
+    if (!GetParam()) Core_SetExpression(old, "smile", 0.25f, jaw, 1);
+    Core_PlayClip(old, "nod", 0.5f, 300, 400, 1, jaw, 1);
+    Core_SetHeadDirection(old, 0.5f, 0.25f, 0.1f);
+    Core_SetGaze(old, 0.5f, 0);
+    Core_SetPhysicsWind(old, 2000, 0);
+    Core_SetPhysicsStrength(old, kHair, 0.5f);
+    for (int frame = 0; frame < 10; ++frame) {
+        // The nose is hidden by the smile and stays so.
+        const float weights[] = {0.5f, 0.5f, 0.25f, 0.75f}, features[] = {0, frame < 5 ? 1.0f : 0.0f};
+        if (GetParam()) Core_PushKernelWeights(old, "tracker-2/2", features, 2, weights, 2, 2);
+        Core_Update(old, 1.0f / 60);
+    }
+    Core_StopClip(old, "nod");
+    Core_Update(old, 1.0f / 60);
+
+    ASSERT_EQ(Live_CarryOver(next, old), 1);
+    for (int frame = 0; frame < 40; ++frame) {
+        Core_Update(old, 1.0f / 60);
+        Core_Update(next, 1.0f / 60);
+        for (const std::int32_t layer : {kHead, kFace, kNose, kHair, kEyes, kIris}) {
+            ASSERT_THAT(next.vertices(layer), testing::Pointwise(testing::FloatNear(2e-3f), old.vertices(layer)))
+                << "layer " << layer << ", frame " << frame;
+            CoreLayerAppearance before, now;
+            Core_LayerAppearance(old, layer, &before);
+            Core_LayerAppearance(next, layer, &now);
+            ASSERT_EQ(now.visible, before.visible) << "layer " << layer << ", frame " << frame;
+            ASSERT_FLOAT_EQ(now.opacity, before.opacity) << "layer " << layer << ", frame " << frame;
+        }
+        ASSERT_EQ(Core_ClipPlayheadMs(next, "nod"), Core_ClipPlayheadMs(old, "nod"));
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(WithATrackedFace, CarryOver, testing::Bool());
+
+}  // namespace
+}  // namespace Vantor::Core

@@ -1,0 +1,160 @@
+// What ties the layers of a new model to each other and to the head. A file whose records do not fit each
+// other is refused here.
+#include <string>
+
+#include "native/core/engine/live_engine.h"
+#include "native/core/pool/worker_pool.h"
+#include "native/core/runtime/list_data.h"
+#include "native/core/runtime/runtime_model.h"
+
+namespace Vantor::Core {
+namespace {
+
+// The head poses of a layer, as far as they can be worked out beforehand. May run for several at once.
+void fillPoseModel(PoseState& pose, const LayerState& layer) {
+    if (pose.keyframes.empty() || layer.nodeCount() == 0) return;
+    const auto keyframeCount = static_cast<std::int32_t>(pose.keyframes.size());
+    PointList cages;
+    for (const PoseKeyframeRecord* keyframe : pose.keyframes)
+        cages.insert(cages.end(), keyframe->deltas.begin(), keyframe->deltas.end());
+    pose.model.setKeyframes(pose.keyframePoints.data(), cages.data(), keyframeCount, layer.nodeCount());
+
+    const LayerRecord& record = *layer.record;
+    if (!layer.basis || !pose.model.hasBasis() || record.indices.empty()) return;
+    PointList meshes;
+    meshes.reserve(pose.keyframes.size() * record.rest.size());
+    for (const PoseKeyframeRecord* keyframe : pose.keyframes) {
+        float* const mesh = &*meshes.insert(meshes.end(), record.rest.begin(), record.rest.end());
+        if (!layer.basis->accumulate(keyframe->deltas.data(), layer.nodeCount(), mesh)) return;
+    }
+    pose.model.setMeshFields(record.rest.data(), record.vertexCount(), record.indices.data(),
+                             static_cast<std::int32_t>(record.indices.size() / 3), meshes.data());
+}
+
+}  // namespace
+
+bool RuntimeModel::checkBindings(std::string& error) {
+    if (!checkTransportPairs(error) || !checkMemberBindings(error)) return false;
+    if (!buildPoseStates(error) || !buildEyePoseStates(error)) return false;
+    prepareFits();
+    buildClipStates();
+    parameterStates_.assign(data_.parameters.size(), {});
+    buildExpressionIndex();
+    return true;
+}
+
+bool RuntimeModel::checkTransportPairs(std::string& error) {
+    for (const TransportPairRecord& pair : data_.transportPairs) {
+        LayerState* const child = findLayer(pair.child);
+        const LayerState* const parent = findLayer(pair.parent);
+        if (!child || !parent) {
+            error = "transport pair names a layer the file does not carry";
+            return false;
+        }
+        const std::string name = "transport pair " + std::to_string(pair.child) + "->" + std::to_string(pair.parent);
+        const std::size_t vertices = child->record->rest.size() / 2;
+        if (pair.bindPose.size() != 2 * vertices || pair.tri.size() != vertices || pair.w3.size() != 3 * vertices) {
+            error = name + " does not match the child's mesh";
+            return false;
+        }
+        const auto triangles = static_cast<std::int32_t>(parent->record->indices.size() / 3);
+        for (std::int32_t triangle : pair.tri)
+            if (triangle >= triangles) {
+                error = name + " names parent triangle " + std::to_string(triangle) + " of " + std::to_string(triangles);
+                return false;
+            }
+        const std::vector<std::int32_t>& indices = child->record->indices;
+        if (!engine_->transportPairs.uploadPair(pair.child, pair.parent, pair.bindPose.data(), child->vertexCount(),
+                                                pair.tri.data(), pair.w3.data(), dataOf(indices),
+                                                static_cast<std::int32_t>(indices.size()))) {
+            error = name + " refused";
+            return false;
+        }
+        child->transportParents.push_back(pair.parent);
+    }
+    return true;
+}
+
+bool RuntimeModel::checkMemberBindings(std::string& error) {
+    for (const MemberBindingRecord& binding : data_.memberBindings) {
+        LayerState* const unified = findLayer(binding.unified);
+        LayerState* const member = findLayer(binding.member);
+        if (!unified || !member) {
+            error = "member binding names a layer the file does not carry";
+            return false;
+        }
+        const std::size_t vertices = member->record->rest.size() / 2;
+        if (binding.tri3.size() != 3 * vertices || binding.w3.size() != 3 * vertices) {
+            error = "member binding " + std::to_string(binding.unified) + "/" + std::to_string(binding.member) +
+                    " does not match the member's mesh";
+            return false;
+        }
+        engine_->memberBindings.upload(binding.unified, binding.member, binding.tri3.data(), binding.w3.data(),
+                                       member->vertexCount());
+        unified->memberBindings.push_back(&binding);
+        member->isMember = true;
+    }
+    return true;
+}
+
+bool RuntimeModel::buildPoseStates(std::string& error) {
+    poseStates_.clear();
+    poseStates_.reserve(data_.poseSets.size());
+    for (const PoseSetRecord& set : data_.poseSets) {
+        const LayerState* const layer = findLayer(set.layer);
+        if (!layer) {
+            error = "pose keyframes name a layer the file does not carry";
+            return false;
+        }
+        PoseState& pose = poseStates_.emplace_back();
+        pose.layer = set.layer;
+        for (const PoseKeyframeRecord& keyframe : set.keyframes) {
+            if (keyframe.deltas.size() != layer->ownDeltas.size()) continue;
+            pose.keyframes.push_back(&keyframe);
+            pose.keyframePoints.insert(pose.keyframePoints.end(), {keyframe.dx, keyframe.dy});
+        }
+    }
+    workerPool().run(static_cast<std::int32_t>(poseStates_.size()), [this](std::int32_t i) {
+        fillPoseModel(poseStates_[i], layerStates_.at(poseStates_[i].layer));
+    });
+    return true;
+}
+
+bool RuntimeModel::buildEyePoseStates(std::string& error) {
+    eyePoseStates_.clear();
+    for (const EyeSetRecord& set : data_.eyeSets) {
+        const LayerState* const layer = findLayer(set.layer);
+        if (!layer) {
+            error = "eye keyframes name a layer the file does not carry";
+            return false;
+        }
+        EyePoseState eyes;
+        eyes.layer = set.layer;
+        for (const EyeKeyframeRecord& keyframe : set.keyframes) {
+            if (keyframe.deltas.empty() || keyframe.deltas.size() != layer->ownDeltas.size()) continue;
+            eyes.keyframes.push_back(&keyframe);
+            eyes.headPoints.insert(eyes.headPoints.end(), {keyframe.hx, keyframe.hy});
+            eyes.gazePoints.insert(eyes.gazePoints.end(), {keyframe.gx, keyframe.gy});
+        }
+        if (!eyes.keyframes.empty()) eyePoseStates_.push_back(std::move(eyes));
+    }
+    return true;
+}
+
+// Preparing takes vertices x nodes x nodes, so only what will be fitted gets it: cages of layers that ride on
+// parents, and those of head poses that blend the mesh.
+void RuntimeModel::prepareFits() {
+    constexpr float kRegularisation = 1e-6f;
+    std::map<LayerId, DenseBasis*> fitted;
+    for (const auto& [id, layer] : layerStates_)
+        if (layer.basis && layer.ridesOnParents()) fitted[id] = layer.basis;
+    for (const PoseState& pose : poseStates_)
+        if (pose.model.hasMeshChannels()) fitted[pose.layer] = findLayer(pose.layer)->basis;
+
+    std::vector<DenseBasis*> bases;
+    for (const auto& [id, basis] : fitted) bases.push_back(basis);
+    workerPool().run(static_cast<std::int32_t>(bases.size()),
+                     [&](std::int32_t i) { bases[i]->prepareFit(kRegularisation); });
+}
+
+}  // namespace Vantor::Core

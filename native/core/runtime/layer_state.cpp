@@ -1,0 +1,53 @@
+#include "native/core/runtime/layer_state.h"
+
+#include <cmath>
+
+namespace Vantor::Core {
+
+Placement layerPlacement(const LayerRecord& record) {
+    // The texture may have been shrunk; the rectangle tells the size at which it is shown.
+    const auto stretch = [](std::int32_t shown, std::uint32_t texture) {
+        return texture != 0 && shown > 0 ? static_cast<float>(shown) / static_cast<float>(texture) : 1;
+    };
+    const float sx = stretch(record.w, record.texW) * record.scale;
+    const float sy = stretch(record.h, record.texH) * record.scaleY;
+    const float cosine = std::cos(record.rotation), sine = std::sin(record.rotation);
+    return {sx * cosine, -sy * sine, static_cast<float>(record.x) + record.tx,
+            sx * sine,   sy * cosine, static_cast<float>(record.y) + record.ty};
+}
+
+Placement invertPlacement(const Placement& placement) {
+    const auto [a, b, tx, c, d, ty] = placement;
+    const float determinant = a * d - b * c;
+    if (!(std::abs(determinant) >= 1e-12f)) return {};
+    return {d / determinant,  -b / determinant, (b * ty - d * tx) / determinant,
+            -c / determinant, a / determinant,  (c * tx - a * ty) / determinant};
+}
+
+Placement composePlacements(const Placement& first, const Placement& second) {
+    const auto [a, b, tx, c, d, ty] = first;
+    const auto [e, f, ux, g, h, uy] = second;
+    return {e * a + f * c, e * b + f * d, e * tx + f * ty + ux, g * a + h * c, g * b + h * d, g * tx + h * ty + uy};
+}
+
+void LayerState::setOwnDeltas(std::span<const float> deltas) {
+    if (std::equal(deltas.begin(), deltas.end(), ownDeltas.begin(), ownDeltas.end())) return;
+    ownDeltas.assign(deltas.begin(), deltas.end());
+    ++ownDeltasVersion;
+    ownDeltasDirty = true;
+}
+
+void LayerState::driveCage(std::span<const float> deltas) {
+    if (!ridesOnParents()) return setOwnDeltas(deltas);
+    if (std::equal(deltas.begin(), deltas.end(), childDeltas.begin(), childDeltas.end())) return;
+    childDeltas.assign(deltas.begin(), deltas.end());
+    ++childDeltasVersion;
+}
+
+void LayerState::takeEvaluation() {
+    evaluatedOwnVersion = ownDeltasVersion;
+    ++rigVerticesVersion;
+    rigDirty = true;
+}
+
+}  // namespace Vantor::Core

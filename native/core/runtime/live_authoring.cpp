@@ -1,0 +1,178 @@
+// Edits of the running model, so that it follows the artist's hand without being built anew.
+#include <algorithm>
+
+#include "native/core/engine/live_engine.h"
+#include "native/core/reader/blob_chunks.h"
+#include "native/core/reader/chunk_readers.h"
+#include "native/core/runtime/runtime_model.h"
+#include "native/core/softbody/cage_body.h"
+
+namespace Vantor::Core {
+namespace {
+
+bool holdsCageOf(const LayerState* layer, std::span<const float> points) {
+    return layer && !points.empty() && points.size() == layer->ownDeltas.size();
+}
+
+}  // namespace
+
+// --- Cages ----------------------------------------------------------------------------------------
+
+bool RuntimeModel::setAuthoredCage(LayerId id, std::span<const float> points) {
+    LayerState* const layer = findLayer(id);
+    if (!holdsCageOf(layer, points)) return false;
+    engine_->mixer.setBaseline(id, points.data(), layer->nodeCount());
+    // Poses take hold of the cage again when they are next asked for.
+    for (PoseState& pose : poseStates_)
+        if (pose.layer == id) pose.drivesCage = pose.dirty = false;
+    for (EyePoseState& eyes : eyePoseStates_)
+        if (eyes.layer == id) eyes.disabled = true;
+
+    // A layer that is driven gets it with the next mix.
+    if (!engine_->mixer.isDriven(id) && (layer->ridesOnParents() || layer->cageOverride.empty()))
+        layer->driveCage(points);
+    return true;
+}
+
+bool RuntimeModel::setCageOverride(LayerId id, std::span<const float> points) {
+    LayerState* const layer = findLayer(id);
+    if (!holdsCageOf(layer, points)) return false;
+    layer->cageOverride.assign(points.begin(), points.end());
+    layer->setOwnDeltas(points);
+    return true;
+}
+
+bool RuntimeModel::clearCageOverride(LayerId id) {
+    LayerState* const layer = findLayer(id);
+    if (!layer) return false;
+    if (layer->cageOverride.empty()) return true;
+    layer->cageOverride.clear();
+    if (layer->ridesOnParents()) {
+        ++layer->childDeltasVersion;
+    } else if (!engine_->mixer.isDriven(id)) {
+        const auto baseline = engine_->mixer.baseline(id);
+        if (baseline && baseline->size() == layer->ownDeltas.size()) layer->setOwnDeltas(*baseline);
+        else layer->setOwnDeltas(PointList(layer->ownDeltas.size()));
+    }
+    return true;
+}
+
+bool RuntimeModel::setChildBaseBlend(LayerId id, float blend) {
+    LayerState* const layer = findLayer(id);
+    if (!layer || !layer->ridesOnParents()) return false;
+    const float wanted = blend > 0 ? std::min(blend, 1.0f) : 0;
+    if (wanted == layer->childBaseBlend) return true;
+    layer->childBaseBlend = wanted;
+    ++layer->childCompositionVersion;
+    return true;
+}
+
+bool RuntimeModel::setChildResidual(LayerId id, std::span<const float> points) {
+    LayerState* const layer = findLayer(id);
+    if (!holdsCageOf(layer, points)) return false;
+    layer->childResidual.assign(points.begin(), points.end());
+    ++layer->childCompositionVersion;
+    return true;
+}
+
+bool RuntimeModel::clearChildResidual(LayerId id) {
+    LayerState* const layer = findLayer(id);
+    if (!layer) return false;
+    if (layer->childResidual.empty()) return true;
+    layer->childResidual.clear();
+    ++layer->childCompositionVersion;
+    return true;
+}
+
+// --- Looks and place ------------------------------------------------------------------------------
+
+bool RuntimeModel::setAuthoredAppearance(LayerId id, float opacity, bool visible, std::int32_t blend,
+                                         std::span<const LayerId> clipTargets) {
+    LayerState* const layer = findLayer(id);
+    if (!layer) return false;
+    layer->authoredAppearance = {opacity, visible, blend, std::vector(clipTargets.begin(), clipTargets.end())};
+    engine_->mixer.setBaselineAppearance(id, layer->authoredAppearance);
+    updateAppearance(*layer);
+    return true;
+}
+
+bool RuntimeModel::setLayerTransform(LayerId id, std::int32_t x, std::int32_t y, float scaleX, float scaleY,
+                                     float rotation, float pivotX, float pivotY) {
+    LayerState* const layer = findLayer(id);
+    if (!layer) return false;
+    LayerRecord& record = *layer->record;
+    record.x = x;
+    record.y = y;
+    record.scale = scaleX;
+    record.scaleY = scaleY;
+    record.rotation = rotation;
+    record.tx = pivotX;
+    record.ty = pivotY;
+    layer->placement = layerPlacement(record);
+    layer->placementInverse = invertPlacement(layer->placement);
+    layer->transformDirty = true;
+
+    // Where members lie in their unified layer depends on the places of both.
+    for (auto& [unifiedId, unified] : layerStates_) {
+        const auto& bindings = unified.memberBindings;
+        if (unifiedId == id ? !bindings.empty()
+                            : std::any_of(bindings.begin(), bindings.end(),
+                                          [&](const MemberBindingRecord* binding) { return binding->member == id; }))
+            unified.rigDirty = true;
+    }
+    return true;
+}
+
+// --- Directions -----------------------------------------------------------------------------------
+
+bool RuntimeModel::setEyeQuery(LayerId id, float headX, float headY, float gazeX, float gazeY) {
+    bool found = false;
+    for (EyePoseState& eyes : eyePoseStates_) {
+        if (eyes.layer != id) continue;
+        found = true;
+        eyes.headX = headX;
+        eyes.headY = headY;
+        eyes.gazeX = gazeX;
+        eyes.gazeY = gazeY;
+        eyes.ownQuery = eyes.dirty = true;
+        eyes.disabled = false;
+    }
+    return found;
+}
+
+bool RuntimeModel::setPoseContext(LayerId id, float yaw, float pitch, float roll) {
+    bool found = false;
+    for (PoseState& pose : poseStates_) {
+        if (pose.layer != id) continue;
+        found = true;
+        pose.dx = yaw;
+        pose.dy = pitch;
+        pose.roll = roll;
+        pose.hasDirection = true;
+        pose.drivesCage = pose.dirty = false;
+    }
+    return found;
+}
+
+// --- Physics --------------------------------------------------------------------------------------
+
+bool RuntimeModel::setPhysics(LayerId id, std::span<const std::uint8_t> payload) {
+    if (!findLayer(id)) return false;
+    PhysicsRecord record;
+    if (!payload.empty()) {
+        BlobReader reader{payload.data(), payload.size()};
+        if (!readPhysics(reader, record, kNewestBlobVersion) || record.layer != id) return false;
+    }
+
+    std::vector<PhysicsBodyState> added;
+    if (!record.nodes.empty()) {
+        added.emplace_back(std::move(record));
+        if (const PhysicsBodyState* const before = physicsBody(id)) added.back().continueFrom(*before);
+    }
+    physicsBodies_.reserve(physicsBodies_.size() + added.size());
+    std::erase_if(physicsBodies_, [&](const PhysicsBodyState& body) { return body.record.layer == id; });
+    std::move(added.begin(), added.end(), std::back_inserter(physicsBodies_));
+    return true;
+}
+
+}  // namespace Vantor::Core

@@ -1,0 +1,131 @@
+// One frame: from where the drivers stand to what is shown of each layer.
+#include <algorithm>
+
+#include "native/core/engine/live_engine.h"
+#include "native/core/pool/worker_pool.h"
+#include "native/core/runtime/frame_plan.h"
+#include "native/core/runtime/runtime_model.h"
+
+namespace Vantor::Core {
+
+void RuntimeModel::step(float dt) {
+    if (!engine_) return;
+    dt = std::min(dt, 1e6f);  // seconds; an endless frame would leave clips nowhere
+    const float dtMs = 1000 * dt;
+    easeParameters(dtMs);
+    advanceClips(dtMs);
+    predictKernel();
+    applyHeadPoses();
+    applyEyePoses();
+    updatePoseContexts();
+    mixLayers();
+    evaluateOwn();
+    composeChildren();
+    followMembers();
+    if (physicsEnabled_) {
+        if (dt > 0) stepPhysics(dt);
+        spreadPhysics();
+    }
+    shapeLayers();
+    collectChanges();
+}
+
+void RuntimeModel::publish() {
+    for (const LayerId id : pendingChangedLayers_) {
+        LayerState& layer = *findLayer(id);
+        if (layer.backBufferWritten) layer.frontBuffer = 1 - layer.frontBuffer;
+        layer.backBufferWritten = layer.publishMark = false;
+    }
+    changedLayers_.swap(pendingChangedLayers_);
+    pendingChangedLayers_.clear();
+    layerCosts_.swap(pendingLayerCosts_);
+    pendingLayerCosts_.clear();
+}
+
+// --- Cages ----------------------------------------------------------------------------------------
+
+void RuntimeModel::mixLayers() {
+    ContributorMixer& mixer = engine_->mixer;
+    touchedLayers_.resize(mixer.touchedLayers(nullptr, 0));
+    mixer.touchedLayers(touchedLayers_.data(), static_cast<std::int32_t>(touchedLayers_.size()));
+
+    auto touched = touchedLayers_.begin();
+    for (auto& [id, layer] : layerStates_) {
+        while (touched != touchedLayers_.end() && *touched < id) ++touched;
+        const bool mixed = touched != touchedLayers_.end() && *touched == id;
+        if (mixed || layer.mixedAppearance) {
+            layer.mixedAppearance = mixed;
+            updateAppearance(layer);
+        }
+        if (!mixed || layer.nodeCount() == 0) continue;
+        scratchDeltas_.resize(layer.ownDeltas.size());
+        if (mixer.mixDeltas(id, scratchDeltas_.data(), layer.nodeCount()) == MixResult::nothing) continue;
+        if (layer.ridesOnParents() || layer.cageOverride.empty()) layer.driveCage(scratchDeltas_);
+    }
+}
+
+void RuntimeModel::updateAppearance(LayerState& layer) {
+    LayerAppearance& looks = scratchAppearance_;
+    if (!layer.mixedAppearance || !engine_->mixer.mixAppearance(layer.record->id, looks))
+        looks = layer.authoredAppearance;
+    if (layer.poseLooks.opacity) looks.opacity = layer.poseLooks.opacity;
+    if (layer.poseLooks.visible) looks.visible = layer.poseLooks.visible;
+    if (layer.poseLooks.blend) looks.blend = layer.poseLooks.blend;
+    if (looks == layer.currentAppearance) return;
+    layer.currentAppearance = looks;
+    layer.transformDirty = true;
+}
+
+// --- Vertices -------------------------------------------------------------------------------------
+
+void RuntimeModel::evaluateOwn() {
+    movedLayers_.clear();
+    for (LayerState* const layer : plan_->ownLayers)
+        if (layer->ownDeltasVersion != layer->evaluatedOwnVersion) movedLayers_.push_back(layer);
+    evaluateLayers(movedLayers_, kCostOwn);
+}
+
+void RuntimeModel::evaluateLayers(std::span<LayerState* const> layers, std::int32_t stage) {
+    workerPool().run(static_cast<std::int32_t>(layers.size()), [&](std::int32_t i) {
+        const CostTimer timer(*layers[i], stage);
+        evaluateLayer(*layers[i], layers.size() > 1);
+    });
+}
+
+void RuntimeModel::evaluateLayer(LayerState& layer, bool serial) {
+    const PointList& rest = layer.record->rest;
+    DenseBasis* const basis = layer.basis;
+    if (basis && !serial) {
+        const float* const moved = basis->evaluateWithPool(layer.ownDeltas.data(), layer.nodeCount(), workerPool());
+        if (moved) layer.rigVertices.assign(moved, moved + rest.size());
+    } else {
+        layer.rigVertices = rest;
+        if (basis) basis->accumulate(layer.ownDeltas.data(), layer.nodeCount(), layer.rigVertices.data());
+    }
+    layer.takeEvaluation();
+}
+
+// --- Results --------------------------------------------------------------------------------------
+
+void RuntimeModel::collectChanges() {
+    for (auto& [id, layer] : layerStates_) {
+        if (layer.costPhases != 0) {
+            const float costs[] = {layer.costOwnMs, layer.costComposeMs, layer.costShapeMs};
+            for (const std::int32_t stage : {kCostOwn, kCostChildComposition, kCostMemberBindings})
+                if (layer.costPhases >> stage & 1) pendingLayerCosts_.push_back({id, stage, costs[stage]});
+            layer.costOwnMs = layer.costComposeMs = layer.costShapeMs = 0;
+            layer.costPhases = 0;
+        }
+        if (!layer.rigDirty && !layer.ownDeltasDirty && !layer.transformDirty) continue;
+        if (layer.rigDirty) {
+            layer.outputVertices[1 - layer.frontBuffer] = layer.shapedValid ? layer.shapedVertices : layer.rigVertices;
+            layer.backBufferWritten = true;
+        }
+        layer.rigDirty = layer.ownDeltasDirty = layer.transformDirty = false;
+        if (layer.publishMark) continue;
+        layer.publishMark = true;
+        pendingChangedLayers_.push_back(id);
+    }
+}
+
+}  // namespace Vantor::Core

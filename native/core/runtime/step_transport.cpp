@@ -1,0 +1,142 @@
+// The stage that carries layers along with those that they ride on.
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <limits>
+
+#include "native/core/engine/live_engine.h"
+#include "native/core/pool/worker_pool.h"
+#include "native/core/pose/pose_interpolation.h"
+#include "native/core/runtime/frame_plan.h"
+#include "native/core/runtime/list_data.h"
+#include "native/core/runtime/runtime_model.h"
+
+namespace Vantor::Core {
+namespace {
+
+constexpr std::int32_t kComposed = 1;
+
+bool childMeshIsStale(const LayerState& layer) {
+    return layer.basis && (layer.childMeshDeltasVersion != layer.childDeltasVersion ||
+                           layer.childMeshBasisGeneration != layer.basis->generation());
+}
+
+// Where the layer's vertices would be if nothing carried it.
+void updateChildMesh(LayerState& layer) {
+    layer.childMesh = layer.record->rest;
+    layer.basis->accumulate(layer.childDeltas.data(), layer.nodeCount(), layer.childMesh.data());
+    layer.childMeshDeltasVersion = layer.childDeltasVersion;
+    layer.childMeshBasisGeneration = layer.basis->generation();
+    ++layer.childMeshVersion;
+}
+
+void placeVertices(const ChildBatch& batch, TransportPairs& pairs) {
+    for (const LayerState* const parent : batch.parents) {
+        const LayerRecord& record = *parent->record;
+        pairs.setParentFrame(record.id, dataOf(record.rest), dataOf(record.indices),
+                             static_cast<std::int32_t>(record.indices.size()), record.vertexCount(),
+                             dataOf(parent->rigVertices), parent->rigVerticesVersion);
+    }
+    for (const ChildPlan& child : batch.children) {
+        const LayerState& layer = *child.layer;
+        const PointList& vertices = layer.basis ? layer.childMesh : layer.record->rest;
+        pairs.setChildExpression(layer.record->id, dataOf(vertices), layer.vertexCount(), layer.childMeshVersion);
+    }
+}
+
+// What else a child's composition depends on: the directions of its parents' poses, and its own settings.
+std::int32_t tokenOf(const ChildPlan& child) {
+    std::uint32_t hash = 0;
+    for (const PosedLayer* const parent : child.posedParents) hash = hash * 31 + parent->directions;
+    return static_cast<std::int32_t>((hash * 31 + child.layer->childCompositionVersion) & 0x7fffffff);
+}
+
+}  // namespace
+
+void RuntimeModel::composeChildren() {
+    for (ChildBatch& batch : plan_->batches) composeBatch(batch);
+}
+
+void RuntimeModel::composeBatch(ChildBatch& batch) {
+    const auto start = std::chrono::steady_clock::now();
+    movedLayers_.clear();
+    for (const ChildPlan& child : batch.children)
+        if (childMeshIsStale(*child.layer)) movedLayers_.push_back(child.layer);
+    workerPool().run(static_cast<std::int32_t>(movedLayers_.size()),
+                     [&](std::int32_t i) { updateChildMesh(*movedLayers_[i]); });
+    placeVertices(batch, engine_->transportPairs);
+    batch.readPlacements();
+    for (std::size_t i = 0; i < batch.children.size(); ++i) batch.tokens[i] = tokenOf(batch.children[i]);
+    engine_->composeTransport(batch.stage(), workerPool());
+
+    const std::chrono::duration<float, std::milli> elapsed = std::chrono::steady_clock::now() - start;
+    const auto composed = std::count(batch.status.begin(), batch.status.end(), kComposed);
+    movedLayers_.clear();
+    for (std::size_t i = 0; i < batch.children.size(); ++i) {
+        const ChildPlan& child = batch.children[i];
+        LayerState& layer = *child.layer;
+        const std::span cage =
+            std::span(batch.cages).subspan(batch.cageOffsets[i], layer.basis ? layer.ownDeltas.size() : 0);
+        if (batch.status[i] == kComposed) {
+            layer.costComposeMs += elapsed.count() / static_cast<float>(composed);
+            if (cage.empty()) {
+                std::copy_n(&batch.vertices[batch.vertexOffsets[i]], layer.rigVertices.size(),
+                            layer.rigVertices.begin());
+                layer.takeEvaluation();
+                takePoseLooks(child);
+            } else if (layer.cageOverride.empty()) {
+                takeComposition(child, cage);
+                takePoseLooks(child);
+            }
+        }
+        if (!cage.empty() && layer.ownDeltasVersion != layer.evaluatedOwnVersion) movedLayers_.push_back(&layer);
+    }
+    evaluateLayers(movedLayers_, kCostChildComposition);
+}
+
+// From what the parents make of the cage to what the artist wants: with the corrections of their head poses, those
+// that are authored live, and as near to the layer's own shape as it is set to stay.
+void RuntimeModel::takeComposition(const ChildPlan& child, std::span<const float> cage) {
+    LayerState& layer = *child.layer;
+    layer.childCompositionBase.assign(cage.begin(), cage.end());
+    PointList& withPoses = layer.childCompositionResidual;
+    withPoses.assign(cage.begin(), cage.end());
+    scratchDeltas_.resize(cage.size());
+    for (const PoseOverride& list : child.overrides) {
+        if (!list.pose->hasDirection) continue;
+        interpolatePoseOverride(list.directions.data(), list.deltas.data(),
+                                static_cast<std::int32_t>(list.directions.size() / 2), layer.nodeCount(), list.pose->dx,
+                                list.pose->dy, scratchDeltas_.data());
+        addScaled(scratchDeltas_, 1, withPoses);
+    }
+
+    scratchDeltas_.assign(withPoses.begin(), withPoses.end());
+    if (layer.childResidual.size() == cage.size()) addScaled(layer.childResidual, 1, scratchDeltas_);
+    if (layer.childBaseBlend > 0) {
+        const auto baseline = engine_->mixer.baseline(layer.record->id);
+        const bool shaped = baseline && baseline->size() == cage.size();
+        for (std::size_t i = 0; i < cage.size(); ++i)
+            scratchDeltas_[i] += ((shaped ? (*baseline)[i] : 0) - scratchDeltas_[i]) * layer.childBaseBlend;
+    }
+    layer.setOwnDeltas(scratchDeltas_);
+}
+
+void RuntimeModel::takePoseLooks(const ChildPlan& child) {
+    LayerAppearance looks;
+    for (const PoseLooks& list : child.looks) {
+        if (!list.pose->hasDirection) continue;
+        float opacity = std::numeric_limits<float>::quiet_NaN();
+        std::int32_t visible = -1, blend = -1;
+        interpolatePoseAppearance(list.directions.data(), static_cast<std::int32_t>(list.directions.size() / 2),
+                                  list.opacities.data(), list.visibles.data(), list.blends.data(), list.pose->dx,
+                                  list.pose->dy, &opacity, &visible, &blend);
+        if (!std::isnan(opacity)) looks.opacity = opacity;
+        if (visible >= 0) looks.visible = visible != 0;
+        if (blend >= 0) looks.blend = blend;
+    }
+    if (looks == LayerAppearance{} && looks == child.layer->poseLooks) return;
+    child.layer->poseLooks = looks;
+    updateAppearance(*child.layer);
+}
+
+}  // namespace Vantor::Core

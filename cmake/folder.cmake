@@ -1,8 +1,9 @@
-# quillo_folder([QT | UI] [USES <folder>...] [LIBS <target>...] [TEST_USES <folder>...])
+# quillo_folder([QT | UI] [USES <folder>...] [LIBS <target>...] [TEST_USES <folder>...] [TEST_NEEDS <target>...])
 #
 # Makes the calling folder one library of the house, with one program for its tests and one for its
 # benchmarks. Sources are found by their endings. USES names the folders whose headers may be
 # included; quillo_check_levels() refuses every other include.
+# TEST_NEEDS names what must be built before the tests run, such as the engine library.
 #   QT  Qt without widgets; moc runs
 #   UI  Qt with widgets; tests run on a screen of their own
 
@@ -10,7 +11,7 @@ set(QUILLO_QT Qt6::Core Qt6::Gui Qt6::Network Qt6::Concurrent QCoro6::Core QCoro
 set(QUILLO_UI ${QUILLO_QT} Qt6::Widgets Qt6::OpenGL Qt6::OpenGLWidgets Qt6::Svg Qt6::Multimedia)
 
 function(quillo_folder)
-  cmake_parse_arguments(PARSE_ARGV 0 arg "QT;UI" "" "USES;LIBS;TEST_USES")
+  cmake_parse_arguments(PARSE_ARGV 0 arg "QT;UI" "" "USES;LIBS;TEST_USES;TEST_NEEDS")
   if(arg_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "quillo_folder: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
   endif()
@@ -63,6 +64,9 @@ function(quillo_folder)
     endif()
     quillo_program(${name}_test tests "${tests}" ${name} ${test_uses} ${main} GTest::gmock)
     quillo_prepare_target(${name}_test "${arg_QT}" "${arg_UI}")
+    if(arg_TEST_NEEDS)
+      add_dependencies(${name}_test ${arg_TEST_NEEDS})
+    endif()
     if(arg_UI)
       add_test(NAME ${folder} COMMAND ${CMAKE_SOURCE_DIR}/scripts/with_screen $<TARGET_FILE:${name}_test>)
     else()
@@ -73,6 +77,9 @@ function(quillo_folder)
   if(benches)
     quillo_program(${name}_bench bench "${benches}" ${name} ${test_uses} benchmark::benchmark_main)
     quillo_prepare_target(${name}_bench "${arg_QT}" "${arg_UI}")
+    if(arg_TEST_NEEDS)
+      add_dependencies(${name}_bench ${arg_TEST_NEEDS})
+    endif()
   endif()
 endfunction()
 

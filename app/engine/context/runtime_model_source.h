@@ -1,13 +1,11 @@
 #pragma once
 
 #include <optional>
-#include <vector>
 
 #include <QByteArray>
 
 #include "app/base/task.h"
 #include "app/engine/context/live_model_inputs.h"
-#include "app/files/runtime/runtime_blob.h"
 
 namespace quillo {
 
@@ -15,8 +13,7 @@ namespace quillo {
 struct RuntimeModelBytes {
     QByteArray bytes{};
     quint64 structureHash = 0;
-    /// The records that the bytes were written from: what a model loaded from them already knows.
-    std::vector<RuntimeChunk> chunks{};
+    LiveModelInputs inputs{};  // liveInputsOf() the records that the bytes were made from
 };
 
 /// Makes the runtime model of the open document for the live preview: no pictures, no normal maps.

@@ -36,7 +36,7 @@ public:
     void markDirty() { dirty_ = true; }
     void markPhysicsDirty() { physicsDirty_ = true; }
 
-    /// Another model is there, made with these inputs. With `carriedOver` it goes on from the model before.
+    /// Another model is there, made with these inputs. With `carriedOver` it goes on from the one before.
     void reset(const LiveModelInputs& inputs, bool carriedOver);
 
     /// Whether the artist's hand holds the layer's cage.

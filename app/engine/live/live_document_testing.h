@@ -1,0 +1,103 @@
+#pragma once
+
+// A document with one caged layer, and all that a live rig needs around it.
+
+#include <QCoroTask>
+#include <QCoroTimer>
+#include <QTest>
+
+#include "app/document/commands/closure_command.h"
+#include "app/document/commands/command_stack.h"
+#include "app/document/model/document_state.h"
+#include "app/document/model/layer_pixel_store.h"
+#include "app/engine/bindings/built_engine_testing.h"
+#include "app/engine/context/frame_timings.h"
+#include "app/engine/context/runtime_model_source.h"
+#include "app/engine/live/live_rig.h"
+#include "app/engine/session/engine_session_holder.h"
+#include "app/engine/session/live_model_session.h"
+#include "app/engine/session/sample_model_testing.h"
+#include "app/rig/ffd/ffd_basis_cache.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/runtime_builder/runtime_builder.h"
+
+namespace quillo {
+
+inline constexpr int kCaged = 7;
+inline constexpr int kMiddleVertex = 12;
+
+/// A layer with a grid of 5 x 5 vertices, 10 pixels apart, and a square cage around its middle.
+struct CagedDocument {
+    DocumentState state;
+    QString cageId = QStringLiteral("cage");
+
+    CagedDocument() {
+        LayerDocument tree{40, 40};
+        tree.rootLayers.push_back(std::make_unique<ImageLayer>(
+            LayerFields{.id = kCaged, .name = QStringLiteral("face"), .width = 40, .height = 40}, true));
+        state.layers.setDocument(std::move(tree));
+
+        std::vector<float> vertices;
+        std::vector<std::uint16_t> indices;
+        for (int i = 0; i < 25; ++i) vertices.insert(vertices.end(), {10.f * (i % 5), 10.f * (i / 5)});
+        for (int i = 0; i < 20; ++i) {
+            if (i % 5 == 4) continue;
+            for (const int vertex : {i, i + 1, i + 5, i + 1, i + 6, i + 5}) indices.push_back(std::uint16_t(vertex));
+        }
+        state.meshes.create(kCaged, 40, 40).setVertices(vertices, vertices, indices);
+        cages().putCage(Cage(cageId, kCaged, {{10, 10}, {30, 10}, {30, 30}, {10, 30}}, {{0, 1}, {1, 2}, {2, 3}, {3, 0}},
+                             {0, 1, 2, 3}, {}));
+    }
+
+    MeshStore& cages() { return state.part<MeshStore>(); }
+    void moveCage(QPointF delta) { cages().setCageDeltas(cageId, std::vector<QPointF>(4, delta)); }
+    QPointF middle() const {
+        const auto& vertices = state.meshes.of(kCaged)->vertices();
+        return {vertices[2 * kMiddleVertex], vertices[2 * kMiddleVertex + 1]};
+    }
+};
+
+/// The real builder, with delays and failures to order.
+class OrderedModelSource final : public RuntimeModelSource {
+public:
+    explicit OrderedModelSource(RuntimeModelSource& builder) : builder_(builder) {}
+
+    Task<std::optional<RuntimeModelBytes>> buildLive() override {
+        ++builds;
+        if (!failure.isEmpty()) throw RuntimeBlobError(failure);
+        const std::chrono::milliseconds wait = std::exchange(nextTakes, {});
+        std::optional<RuntimeModelBytes> made = co_await builder_.buildLive();
+        if (wait.count() > 0) co_await QCoro::sleepFor(wait);
+        co_return made;
+    }
+
+    int builds = 0;
+    std::chrono::milliseconds nextTakes{};
+    QString failure;
+
+private:
+    RuntimeModelSource& builder_;
+};
+
+struct LiveStudio {
+    CagedDocument document;
+    CommandStack commands;
+    EngineSessionHolder engine{builtEngine().engine};
+    FfdBasisCache bases{document.state, engine, nullptr};
+    LayerPixelStore pixels{document.state.layers};
+    RuntimeModelBuilder builder{document.state, pixels, engine, bases};
+    OrderedModelSource models{builder};
+    FrameTimings timings;
+    LiveModelSession editor{builtEngine().core, loadModel()};  // any source of pictures will do
+
+    LiveRigSurroundings surroundings() {
+        return {.document = document.state, .commands = commands, .engine = engine, .core = builtEngine().core,
+                .editor = editor, .models = models, .bases = bases, .timings = timings};
+    }
+    /// An edit that the stack tells of and that changes nothing.
+    void edit() {
+        commands.push(std::make_unique<ClosureCommand>([] {}, [] {}, OrderedSet<int>{}));
+    }
+};
+
+}  // namespace quillo

@@ -1,0 +1,173 @@
+#include "app/engine/live/live_input_uploader.h"
+
+#include <QCoroTask>
+#include <gmock/gmock.h>
+
+#include "app/animation/model/physics_model_store.h"
+#include "app/engine/context/canvas_gesture.h"
+#include "app/engine/live/live_document_testing.h"
+#include "app/engine/live/points.h"
+#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/pose_bindings.h"
+
+namespace quillo {
+
+namespace {
+
+// A model of the caged document, and the uploader that was just told of it.
+struct Upload : LiveStudio {
+    Upload() { load(false); }
+
+    void load(bool carriedOver) {
+        const auto made = QCoro::waitFor(models.buildLive());
+        model = std::make_unique<LiveModelSession>(
+            builtEngine().core, QCoro::waitFor(loadLiveModel(engine, nullptr, made->bytes, {})), editor, document.state.layers);
+        uploader.reset(made->inputs, carriedOver);
+    }
+    bool run(bool force = false) { return uploader.run(model->model(), force); }
+    bool runAfterChange() {
+        uploader.markDirty();
+        return run();
+    }
+    std::vector<QPointF> cageInEngine(int layer = kCaged) {
+        std::vector<float> deltas(8);
+        EXPECT_TRUE(builtEngine().engine.Live_RigCage(model->model(), layer, deltas.data(), 4));
+        return pointsOf(deltas);
+    }
+
+    std::unique_ptr<LiveModelSession> model;
+    LiveInputUploader uploader{builtEngine().core, builtEngine().engine, document.state};
+};
+
+PhysicsNode nodeInTheMiddle() {
+    PhysicsNode node;
+    node.point = {20, 20};
+    return node;
+}
+
+const std::vector<QPointF> kMoved(4, QPointF(5, 0));
+const std::vector<QPointF> kAtRest(4);
+
+}  // namespace
+
+TEST(LiveInputUploader, SendsOnlyWhatTheModelDoesNotKnow) {
+    Upload upload;
+    EXPECT_FALSE(upload.run()) << "all of it is in the file";
+    EXPECT_FALSE(upload.run(true));
+
+    LayerLookNotifiers& looks = upload.document.state.layers.looks();
+    const std::function<void()> edits[] = {
+        [&] { upload.document.moveCage({5, 0}); },
+        [&] { looks.offsetOf(kCaged).set({3, 0}); },
+        [&] { looks.opacityOf(kCaged, 1).set(0.5); },
+        [&] { looks.flagOf(kCaged, true).set(false); },
+        [&] { looks.clipTargetsOf(kCaged).set({kCaged}); },
+    };
+    for (const auto& edit : edits) {
+        edit();
+        EXPECT_TRUE(upload.runAfterChange()) << &edit - edits;
+        EXPECT_FALSE(upload.runAfterChange()) << &edit - edits;
+    }
+    EXPECT_EQ(upload.cageInEngine(), kMoved);
+    upload.model->updateNow(0);
+    EXPECT_FLOAT_EQ(upload.model->layerOpacity(kCaged).value(), 0.5);
+
+    upload.load(true);
+    EXPECT_FALSE(upload.run()) << "the next file has it all";
+}
+
+TEST(LiveInputUploader, LooksAroundByItselfWithEachThirtiethRun) {
+    Upload upload;
+    upload.run();
+    upload.document.moveCage({5, 0});  // and nobody tells
+    for (int run = 1; run < 30; ++run) EXPECT_FALSE(upload.run()) << run;
+    EXPECT_TRUE(upload.run());
+}
+
+TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
+    Upload upload;
+    upload.run();
+    auto& gesture = upload.document.state.part<CanvasGesture>().active;
+    gesture.set(true);
+    upload.document.moveCage({5, 0});
+    EXPECT_TRUE(upload.runAfterChange());
+    EXPECT_TRUE(upload.uploader.isEditedLayer(kCaged));
+    builtEngine().engine.Live_SetAuthoredCage(upload.model->model(), kCaged, std::vector<float>(8).data(), 4);
+    EXPECT_EQ(upload.cageInEngine(), kMoved) << "whatever else drives it";
+
+    gesture.set(false);
+    EXPECT_TRUE(upload.runAfterChange());
+    EXPECT_FALSE(upload.uploader.isEditedLayer(kCaged));
+    EXPECT_EQ(upload.cageInEngine(), kAtRest);
+}
+
+TEST(LiveInputUploader, SendsWhatTheArtistMadeOfALayerThatRidesOnAnother) {
+    Upload upload;
+    constexpr int kPose = 8;
+    DocumentState& document = upload.document.state;
+    document.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = kPose, .width = 40, .height = 40}), {}, 0);
+    ASSERT_TRUE(document.part<PoseBindings>().bind(kCaged, kPose));
+    upload.document.moveCage({5, 0});  // by the pose
+    upload.load(false);
+    upload.run();  // clears what the layer may depart by
+    EXPECT_FALSE(upload.runAfterChange());
+
+    document.part<AuthoredOffsets>().set(kCaged, {QPointF(1, 1)});  // of another length than the cage
+    EXPECT_FALSE(upload.runAfterChange());
+    document.part<AuthoredOffsets>().set(kCaged, kMoved);
+    EXPECT_TRUE(upload.runAfterChange());
+
+    auto& registry = document.part<PoseLayerRegistry>();
+    const struct {
+        double blend;
+        bool sent;
+    } steps[] = {{0, false}, {0.4, true}, {0.4, false}, {0, true}};
+    for (const auto& step : steps) {
+        registry.setBaseBlend(kCaged, step.blend);
+        EXPECT_EQ(upload.runAfterChange(), step.sent) << step.blend;
+    }
+    registry.setResidual(kCaged, kMoved);
+    EXPECT_TRUE(upload.runAfterChange());
+    registry.markChanged(kCaged);
+    EXPECT_TRUE(upload.runAfterChange());
+}
+
+TEST(LiveInputUploader, OffersRefusedPhysicsAgain) {
+    Upload upload;
+    upload.run();
+    auto& physics = upload.document.state.part<PhysicsModelStore>();
+    const auto run = [&] {
+        upload.uploader.markPhysicsDirty();
+        return upload.run();
+    };
+    const auto nodesInEngine = [&](int layer) {
+        return builtEngine().engine.Live_PhysicsNodes(upload.model->model(), layer, nullptr, 0);
+    };
+    constexpr int kNew = 9;  // not in the model yet
+    for (const int layer : {kCaged, kNew})
+        physics.update(layer, [&](PhysicsModel& model) {
+            model.layerId = layer;
+            model.addNode(nodeInTheMiddle());
+        });
+    EXPECT_TRUE(run());
+    EXPECT_EQ(nodesInEngine(kCaged), 1);
+    EXPECT_FALSE(run());
+
+    upload.document.state.layers.insertLayer(
+        std::make_unique<ImageLayer>(LayerFields{.id = kNew, .width = 40, .height = 40}, true), {}, 0);
+    physics.set(kNew, std::nullopt);
+    upload.load(true);
+    physics.update(kNew, [&](PhysicsModel& model) {
+        model.layerId = kNew;
+        model.addNode(nodeInTheMiddle());
+    });
+    EXPECT_TRUE(run());
+    EXPECT_EQ(nodesInEngine(kNew), 1);
+
+    physics.set(kCaged, std::nullopt);
+    EXPECT_TRUE(run());
+    EXPECT_EQ(nodesInEngine(kCaged), 0);
+}
+
+}  // namespace quillo

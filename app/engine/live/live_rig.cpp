@@ -1,0 +1,452 @@
+#include "app/engine/live/live_rig.h"
+
+#include <algorithm>
+#include <utility>
+
+#include <QScopedValueRollback>
+
+#include "app/animation/model/physics_model_store.h"
+#include "app/base/guarded.h"
+#include "app/base/log.h"
+#include "app/document/commands/command_stack.h"
+#include "app/document/model/document_state.h"
+#include "app/engine/context/canvas_gesture.h"
+#include "app/engine/context/frame_timings.h"
+#include "app/engine/context/runtime_model_source.h"
+#include "app/engine/live/live_drivers.h"
+#include "app/engine/live/points.h"
+#include "app/engine/session/engine_session_holder.h"
+#include "app/engine/session/live_model_session.h"
+#include "app/rig/ffd/ffd_basis_cache.h"
+#include "app/rig/model/expressions/key_package_list.h"
+#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr std::chrono::milliseconds kIdleDelay{1500};
+constexpr std::chrono::milliseconds kRebuildDelay{300};
+constexpr std::chrono::milliseconds kRetirement{100};  // several painted frames
+constexpr qint64 kRecentMs = 100;
+constexpr double kLongestStep = 0.1;  // seconds
+
+}  // namespace
+
+LiveRig::LiveRig(LiveRigSurroundings surroundings)
+    : with_(std::move(surroundings)),
+      document_(with_.document),
+      uploader_(with_.core, with_.engine.bindings(), document_),
+      status_(document_, with_.engine, with_.editor),
+      idle_("LiveRig: idle check", kIdleDelay, [this] { releaseFrameRequest(); }),
+      endRetired_("LiveRig: old models", kRetirement, [this] { retired_.clear(); }),
+      rebuildLater_("LiveRig: rebuild", kRebuildDelay,
+                    [this] {
+                        if (std::exchange(rebuildOwed_, false)) spawn(bringUpToDate(), "LiveRig: rebuild");
+                    }),
+      ticker_(guarded("LiveRig: frame", [this](std::chrono::microseconds elapsed) { tick(elapsed); })) {}
+
+LiveRig::~LiveRig() { dispose(); }
+
+// ---- Who needs the preview ----
+
+void LiveRig::requestFrame() {
+    if (disposed_) return;
+    idle_.request();
+    if (std::exchange(frameRequested_, true)) return;
+    attach();
+    notifyListeners();
+}
+
+void LiveRig::releaseFrameRequest() {
+    if (!std::exchange(frameRequested_, false)) return;
+    detach();
+    notifyListeners();
+}
+
+void LiveRig::attach() {
+    if (disposed_ || ++attachCount_ > 1) return;
+    listen();
+    if (with_.budget) with_.budget->add(*this);
+    if (model_) {
+        if (with_.bases.revision().value() != basisRevisionAtRelease_) ++forcesAsked_;
+        uploader_.markDirty();
+        startTicker();
+    }
+    scheduleRebuild();
+}
+
+void LiveRig::detach() {
+    if (attachCount_ == 0 || --attachCount_ > 0) return;
+    listeners_.clear();
+    ++generation_;
+    rebuildLater_.cancel();
+    rebuildOwed_ = false;
+    ticker_.stop();
+    if (with_.budget) {
+        basisRevisionAtRelease_ = with_.bases.revision().value();
+        with_.budget->add(*this);
+    } else {
+        dropModel();
+    }
+    notifyListeners();
+}
+
+void LiveRig::listen() {
+    const auto rebuild = [this] { scheduleRebuild(); };
+    const auto upload = [this] {
+        if (!inUpdate_) uploader_.markDirty();
+    };
+    const auto both = [=] {
+        upload();
+        rebuild();
+    };
+    listeners_.listen(with_.commands, both);
+    listeners_.listen(document_.part<EyeKeyframeStore>(), both);
+    listeners_.listen(document_.part<KeyPackageList>(), rebuild);
+    listeners_.listen(with_.bases.revision(), [this] { forceRebuild(); });
+    listeners_.listen(document_.part<PhysicsModelStore>(), [this] { uploader_.markPhysicsDirty(); });
+    listeners_.listen(document_.part<MeshStore>(), upload);
+    listeners_.listen(document_.layers, [this, upload] {
+        upload();
+        onLayersChange();
+    });
+    listeners_.listen(document_.layers.looks().revision(), upload);
+    listeners_.listen(document_.part<PoseDirectionState>().revision(), upload);
+    listeners_.listen(document_.part<EyeQueries>(), upload);
+    listeners_.listen(document_.part<PoseLayerRegistry>(), upload);
+    listeners_.listen(document_.part<CanvasGesture>().active, upload);
+    for (const ChangeNotifier* source : with_.modelSources) listeners_.listen(*source, rebuild);
+    for (const ChangeNotifier* source : with_.inputSources) listeners_.listen(*source, upload);
+    if (with_.clips)
+        listeners_.listen(with_.clips->requested(), [this](const ClipRequest& request) { onClipRequest(request); });
+}
+
+void LiveRig::onLayersChange() {
+    if (model_) status_.notifyListeners();
+    if (document_.layers.documentRevision() != askedDocument_) forceRebuild();
+}
+
+void LiveRig::reset() {
+    ++generation_;
+    dropModel();
+    shownCages_.clear();
+    physicsReadLayers_.clear();
+    physicsNodes_.clear();
+    scheduleRebuild();
+}
+
+void LiveRig::dispose() {
+    if (std::exchange(disposed_, true)) return;
+    guard_.renew();
+    listeners_.clear();
+    if (with_.budget) with_.budget->remove(*this);
+    attachCount_ = 0;
+    frameRequested_ = false;
+    idle_.cancel();
+    rebuildLater_.cancel();
+    ticker_.stop();
+    dropModel();
+    endRetired_.cancel();
+    retired_.clear();
+}
+
+// ---- Rebuilding ----
+
+void LiveRig::forceRebuild() {
+    ++forcesAsked_;
+    scheduleRebuild();
+}
+
+// The first change of a burst is built at once, the rest of it together when the burst is over.
+void LiveRig::scheduleRebuild() {
+    if (!isAttached() || disposed_) return;
+    rebuildOwed_ = rebuildLater_.pending();
+    rebuildLater_.request();
+    if (!rebuildOwed_) spawn(bringUpToDate(), "LiveRig: rebuild");
+}
+
+Task<> LiveRig::bringUpToDate() {
+    const WeakGuard alive = guard_.watch();
+    const int request = ++requests_;
+    const bool isFirst = !model_;
+    QElapsedTimer watch;
+    watch.start();
+    if (isFirst) {
+        co_await ensureBases();
+        if (!alive || request != requests_) co_return;
+    }
+    const bool isReady = co_await rebuildModel(isFirst);
+    if (!alive || !isFirst || !isReady) co_return;
+    lastReadyMs_ = double(watch.nsecsElapsed()) / 1e6;
+    logLine("LiveRig", QStringLiteral("model ready in %1 ms").arg(qRound64(*lastReadyMs_)));
+}
+
+std::vector<int> LiveRig::layersWithCage() const {
+    std::vector<int> layers;
+    for (const Cage* cage : document_.part<MeshStore>().cagesByLayer()) layers.push_back(cage->layerId());
+    return layers;
+}
+
+Task<> LiveRig::ensureBases() {
+    std::vector<Task<bool>> answers;
+    for (const int layer : layersWithCage()) answers.push_back(with_.bases.ensureBasis(layer));
+    for (Task<bool>& answer : answers) {
+        try {
+            co_await answer;
+        } catch (...) {
+            logCurrentError("LiveRig: basis");  // the layer is shown undeformed
+        }
+    }
+}
+
+Task<bool> LiveRig::rebuildModel(bool force) {
+    if (!isAttached() || disposed_) co_return false;
+    const WeakGuard alive = guard_.watch();
+    const int generation = ++generation_;
+    const int document = askedDocument_ = document_.layers.documentRevision();
+    forcesAsked_ += force;
+    const int forces = forcesAsked_;
+    QString error;
+    try {
+        const std::optional<RuntimeModelBytes> made = co_await with_.models.buildLive();
+        if (!alive || !isCurrent(generation) || !made) co_return false;
+        if (model_ && forces == forcesDone_ && made->structureHash == builtHash_ && document == builtDocument_) {
+            logOnce({});
+            co_return true;
+        }
+
+        std::vector<int> layers = layersWithCage();
+        std::erase_if(layers, [&](int layer) { return !with_.bases.isCurrent(layer); });
+        CoreModelPtr loaded = co_await loadLiveModel(with_.engine, with_.workers, made->bytes, std::move(layers));
+        if (!alive || !isCurrent(generation) || !loaded) co_return false;
+        auto session = std::make_unique<LiveModelSession>(with_.core, std::move(loaded), with_.editor, document_.layers);
+        logOnce({});
+        forcesDone_ = forces;
+        builtHash_ = made->structureHash;
+        builtDocument_ = document;
+        switchModel(std::move(session), made->inputs);
+        co_return true;
+    } catch (...) {
+        error = currentErrorText();
+    }
+    if (alive && isCurrent(generation)) logOnce(error);
+    co_return false;
+}
+
+void LiveRig::switchModel(std::unique_ptr<LiveModelSession> session, const LiveModelInputs& inputs) {
+    auto old = std::exchange(model_, std::move(session));
+    model_->readsUndrawnLayers = true;
+    model_->setCageDeltaLayers(shownCages_);
+    model_->afterReadBack = [this] { mirrorLiveState(*model_); };
+    sentParameters_.clear();
+    sentDirections_.clear();
+    rigVertexLayers_.clear();
+    uploader_.reset(inputs, old != nullptr);
+    seenReadBack_ = model_->readBackVersion();
+    isNewModel_ = true;
+    if (old) {
+        old->finishUpdate(false);
+        with_.engine.bindings().Live_CarryOver(model_->model(), old->model());
+        retire(std::move(old));
+    } else {
+        playRunningClips();
+    }
+
+    // Painted from now on, the model has to stand where the last one stood.
+    runGuarded("LiveRig: first frame", [this] {
+        runUploads(false);
+        updateAndApply();
+    });
+    startTicker();
+    status_.setModel(model_.get());
+    if (with_.budget) with_.budget->enforce();
+    notifyListeners();
+}
+
+void LiveRig::playRunningClips() {
+    if (!with_.clips) return;
+    LiveDriveRequest drive;
+    for (const QString& clip : with_.clips->runningClipIds()) drive.clips.push_back({ClipEventKind::play, clip});
+    if (!drive.clips.empty()) model_->applyDriveRequest(drive);
+}
+
+void LiveRig::dropModel() {
+    auto dropped = std::exchange(model_, nullptr);
+    if (!dropped) return;
+    ticker_.stop();
+    dropped->finishUpdate(false);
+    status_.setModel(nullptr);
+    retire(std::move(dropped));
+}
+
+void LiveRig::retire(std::unique_ptr<LiveModelSession> session) {
+    session->afterReadBack = nullptr;
+    retired_.push_back(std::move(session));
+    endRetired_.request();
+}
+
+void LiveRig::logOnce(const QString& error) {
+    if (error == lastError_) return;
+    lastError_ = error;
+    if (!error.isEmpty()) logLine("LiveRig", error);
+    notifyListeners();
+}
+
+// ---- Frames ----
+
+void LiveRig::startTicker() {
+    if (ticker_.running() || disposed_) return;
+    lastTick_ = {};
+    ticker_.start();
+}
+
+void LiveRig::tick(std::chrono::microseconds elapsed) {
+    const std::chrono::duration<double> step = elapsed - std::exchange(lastTick_, elapsed);
+    sinceTick_.start();
+    syncedSinceTick_ = false;
+    frame(std::clamp(step.count(), 0.0, kLongestStep));
+}
+
+void LiveRig::frame(double dt) {
+    if (!model_) return;
+    const bool hasChanged = runUploads(false);
+    const bool sync = std::exchange(syncPending_, false) || hasChanged;
+    driveParameters();
+
+    const QScopedValueRollback updating(inUpdate_, true);
+    if (sync) {
+        model_->updateNow(float(dt));
+    } else {
+        model_->beginUpdate(float(dt));
+    }
+    applyReadBack();
+}
+
+void LiveRig::pushEditNow() {
+    if (!model_ || !runUploads(true)) return;
+    const bool tickedRecently = ticker_.running() && sinceTick_.isValid() && sinceTick_.elapsed() < kRecentMs;
+    if (tickedRecently && syncedSinceTick_) {
+        syncPending_ = true;
+    } else {
+        updateAndApply();
+    }
+}
+
+void LiveRig::updateAndApply() {
+    syncPending_ = false;
+    syncedSinceTick_ = true;
+    const QScopedValueRollback updating(inUpdate_, true);
+    model_->updateNow(0);
+    applyReadBack();
+}
+
+bool LiveRig::runUploads(bool force) {
+    QElapsedTimer watch;
+    watch.start();
+    const bool hasSent = uploader_.run(model_->model(), force);
+    with_.timings.record(QStringLiteral("sync"), double(watch.nsecsElapsed()) / 1e6);
+    return hasSent;
+}
+
+void LiveRig::driveParameters() {
+    if (!with_.parameters) return;
+    LiveDriveRequest drive;
+    for (const KeyPackage& package : document_.part<KeyPackageList>().packages()) {
+        const double value = with_.parameters->valueOf(package.id);
+        if (const auto [sent, isNew] = sentParameters_.try_emplace(package.id, value); isNew || sent->second != value) {
+            sent->second = value;
+            drive.parameters.set(package.id, value);
+        }
+        if (!package.useDirection) continue;
+        const QPointF direction = with_.parameters->directionOf(package.id);
+        if (const auto [sent, isNew] = sentDirections_.try_emplace(package.id, direction);
+            isNew || sent->second != direction) {
+            sent->second = direction;
+            drive.parameterDirections.set(package.id, direction);
+        }
+    }
+    if (!drive.parameters.empty() || !drive.parameterDirections.empty()) model_->applyDriveRequest(drive);
+}
+
+void LiveRig::onClipRequest(const ClipRequest& request) {
+    if (!model_) return;
+    LiveDriveRequest drive;
+    drive.clips = {request};
+    model_->applyDriveRequest(drive);
+}
+
+std::optional<std::vector<QPointF>> LiveRig::childComposition(int layer, bool withPoses) {
+    if (!model_) return std::nullopt;
+    if (syncPending_) {
+        runUploads(false);
+        updateAndApply();
+    }
+    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+    if (!cage || cage->pointCount() == 0) return std::nullopt;
+    std::vector<float> deltas(2 * std::size_t(cage->pointCount()));
+    if (!with_.engine.bindings().Live_ChildComposition(model_->model(), layer, withPoses, deltas.data(), cage->pointCount()))
+        return std::nullopt;
+    return pointsOf(deltas);
+}
+
+std::span<const float> LiveRig::liveCageDeltas(int layer) {
+    if (shownCages_.insert(layer) && model_) model_->setCageDeltaLayers(shownCages_);
+    const std::vector<float>* const deltas = model_ && isAttached() ? model_->cageDeltas(layer) : nullptr;
+    return deltas ? std::span<const float>(*deltas) : std::span<const float>();
+}
+
+// ---- What a frame does to the document ----
+
+void LiveRig::applyReadBack() {
+    if (!isAttached() || disposed_) return;
+    QElapsedTimer watch;
+    watch.start();
+    if (std::exchange(isNewModel_, false)) {
+        for (const auto& [layer, mesh] : std::vector(document_.meshes.all().begin(), document_.meshes.all().end()))
+            applyVertices(layer);
+    }
+    for (const int layer : model_->layersReadBack()) applyVertices(layer);
+    applyRigCages();
+    with_.timings.record(QStringLiteral("mirror"), model_->readBackMs() + double(watch.nsecsElapsed()) / 1e6);
+
+    if (std::exchange(seenReadBack_, model_->readBackVersion()) != model_->readBackVersion())
+        frameCounter_.set(frameCounter_.value() + 1);
+}
+
+void LiveRig::applyVertices(int layer) {
+    const std::span<const float> final = model_->vertices(layer);
+    const auto mesh = document_.meshes.of(layer);
+    if (final.empty() || !mesh || mesh->uvs().empty() || mesh->indices().empty()) return;
+    // The artist edits the layer as it is before physics.
+    const bool hasPhysics = rigVertexLayers_.contains(layer);
+    const std::span<const float> painted = hasPhysics ? std::span<const float>(rigVertices_[layer]) : final;
+    if (painted.size() != mesh->vertices().size()) return;
+    mesh->moveVertices(painted);
+    if (LayerNode* node = document_.layers.layerNodeById(layer)) node->setOutlineVertices({final.begin(), final.end()});
+
+    if (!hasPhysics) {
+        undrawnMeshes_.erase(layer);
+    } else if (!model_->mesh(layer)) {
+        auto& undrawn = undrawnMeshes_[layer];
+        if (!undrawn) undrawn = std::make_shared<LiveMeshRecord>(mesh->width(), mesh->height());
+        undrawn->setVertices({final.begin(), final.end()}, mesh->uvs(), mesh->indices(), true);
+    }
+}
+
+void LiveRig::applyRigCages() {
+    auto& cages = document_.part<MeshStore>();
+    for (const int layer : rigCageLayers()) {
+        const auto found = rigCages_.find(layer);
+        const Cage* const cage = cages.firstCageOfLayer(layer);
+        if (found == rigCages_.end() || !cage || uploader_.isEditedLayer(layer)) continue;
+        if (found->second.size() != cage->controlDeltas().size() || found->second == cage->controlDeltas()) continue;
+        const QString id = cage->id();
+        cages.setCageDeltas(id, found->second);
+        if (const Cage* moved = cages.cageById(id)) uploader_.cacheCage(*moved);
+    }
+}
+
+}  // namespace quillo

@@ -1,0 +1,204 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include <QElapsedTimer>
+
+#include "app/base/change_notifier.h"
+#include "app/base/lifetime_guard.h"
+#include "app/base/ordered_map.h"
+#include "app/base/ordered_set.h"
+#include "app/base/task.h"
+#include "app/base/timers.h"
+#include "app/engine/context/editor_part.h"
+#include "app/engine/context/live_rig_port.h"
+#include "app/engine/live/live_input_uploader.h"
+#include "app/engine/live/live_model_budget.h"
+#include "app/engine/live/live_status_notifier.h"
+#include "platform/ticker/frame_ticker.h"
+
+namespace quillo {
+
+class ClipRequests;
+class CommandStack;
+class EngineWorkerService;
+class FfdBasisCache;
+class FrameTimings;
+class LiveMeshRecord;
+class LiveModelSession;
+class ParameterValues;
+class RuntimeModelSource;
+struct ClipRequest;
+struct LiveModelInputs;
+
+/// What a live rig works with. All of it outlives the rig.
+struct LiveRigSurroundings {
+    DocumentState& document;
+    CommandStack& commands;
+    EngineSessionHolder& engine;
+    const CoreBindings& core;
+    LayerViewSource& editor;  // shows the document
+    RuntimeModelSource& models;
+    FfdBasisCache& bases;
+    FrameTimings& timings;
+
+    const EngineWorkerService* workers = nullptr;  // null: models are loaded on the UI thread
+    LiveModelBudget* budget = nullptr;             // null: a released rig drops its model at once
+    const ParameterValues* parameters = nullptr;
+    const ClipRequests* clips = nullptr;
+    /// Beside the document: a change of these needs another model, or only an upload.
+    std::vector<const ChangeNotifier*> modelSources{};
+    std::vector<const ChangeNotifier*> inputSources{};
+};
+
+/// Keeps a runtime model in step with the document that is being edited, runs it frame by frame, and shows
+/// in the document's meshes where it brings the layers.
+///
+/// It does so while somebody holds the preview: an open document by attach(), tools and timers for a moment
+/// by requestFrame(). Edits of places, looks and cages go to the running model; what changes its structure
+/// has another model built, which goes on where the last one stood.
+///
+/// Listeners are told of a new model, of attach and detach, and of errors.
+class LiveRig final : public ChangeNotifier, public LiveRigPort, public EditorPart, private LiveModelHolder {
+public:
+    explicit LiveRig(LiveRigSurroundings surroundings);
+    ~LiveRig() override;
+
+    void attach();
+    void detach();
+
+    // LiveRigPort
+    void requestFrame() override;
+    void pushEditNow() override;
+    void scheduleRebuild() override;
+    std::optional<std::vector<QPointF>> childComposition(int layer, bool withPoses) override;
+    std::span<const float> liveCageDeltas(int layer) override;
+
+    /// Makes another model; without `force` only when the document's structure has changed. True when the
+    /// model is up to date afterwards, false also when a later rebuild overtook this one.
+    Task<bool> rebuildModel(bool force);
+
+    /// One frame; `dt` in seconds. The rig's own ticker calls it.
+    void frame(double dt);
+
+    /// Null while there is none. Replaced by each rebuild: keep it for one call only.
+    LiveModelSession* model() const { return model_.get(); }
+    bool isAttached() const { return attachCount_ > 0; }
+    /// What painters draw.
+    LiveStatusNotifier& status() { return status_; }
+    /// Rises with every frame that brought something to read.
+    const ValueNotifier<int>& frameCounter() const { return frameCounter_; }
+    /// Why the last rebuild failed; null when it didn't.
+    const QString& lastError() const { return lastError_; }
+    /// How long the first model took.
+    std::optional<double> lastReadyMs() const { return lastReadyMs_; }
+
+    /// Whose physics nodes are read back with each frame.
+    void setPhysicsReadLayers(OrderedSet<int> layers) { physicsReadLayers_ = std::move(layers); }
+    /// Null for a layer whose nodes are not read, or that has none.
+    const std::vector<QPointF>* physicsNodes(int layer) const { return physicsNodes_.get(layer); }
+    /// Where physics brings a layer that is not drawn itself; the document's mesh shows it before physics.
+    std::shared_ptr<const LiveMeshRecord> undrawnMesh(int layer) const { return undrawnMeshes_.valueOr(layer, nullptr); }
+
+    /// Another document: nothing of the present model is shown any more.
+    void reset() override;
+    void dispose() override;
+
+private:
+    // LiveModelHolder
+    bool hasModel() const override { return model_ != nullptr; }
+    bool isReleased() const override { return attachCount_ == 0; }
+    void dropModel() override;
+
+    // Holding
+    void listen();
+    void onLayersChange();
+    void releaseFrameRequest();
+    void forceRebuild();
+
+    // Rebuilding
+    Task<> bringUpToDate();
+    Task<> ensureBases();
+    std::vector<int> layersWithCage() const;
+    bool isCurrent(int generation) const { return generation == generation_ && isAttached() && !disposed_; }
+    void switchModel(std::unique_ptr<LiveModelSession> session, const LiveModelInputs& inputs);
+    void playRunningClips();
+    void retire(std::unique_ptr<LiveModelSession> session);
+    void logOnce(const QString& error);
+
+    // Frames
+    void startTicker();
+    void tick(std::chrono::microseconds elapsed);
+    bool runUploads(bool force);
+    void driveParameters();
+    void onClipRequest(const ClipRequest& request);
+    void updateAndApply();
+    void applyReadBack();
+    void applyVertices(int layer);
+    void applyRigCages();
+
+    // After each read-back: what the editor shows beside the layers (live_state_mirror.cpp)
+    void mirrorLiveState(LiveModelSession& session);
+    void mirrorCosts(LiveModelSession& session);
+    void mirrorPhysicsNodes(LiveModelSession& session);
+    void mirrorRigCages(LiveModelSession& session);
+    void mirrorRigVertices(LiveModelSession& session);
+    void mirrorPoseDirections(LiveModelSession& session);
+    /// The layers whose cage the rig moves by itself.
+    OrderedSet<int> rigCageLayers() const;
+
+    const LiveRigSurroundings with_;
+    DocumentState& document_;
+    LiveInputUploader uploader_;
+    LiveStatusNotifier status_;
+
+    int attachCount_ = 0;
+    bool disposed_ = false;
+    bool frameRequested_ = false;
+    Debouncer idle_;
+
+    std::unique_ptr<LiveModelSession> model_;
+    std::vector<std::unique_ptr<LiveModelSession>> retired_;  // a frame under way may still be painted from them
+    Debouncer endRetired_;
+    quint64 builtHash_ = 0;  // of the model's structure
+    int builtDocument_ = 0;  // LayerModel::documentRevision() that the model shows
+    int askedDocument_ = 0;  // the same of the last rebuild
+    int generation_ = 0;     // rises with each rebuild and with the last detach: what was begun before counts no longer
+    int requests_ = 0;
+    int forcesAsked_ = 0;  // a rebuild is forced while these differ
+    int forcesDone_ = 0;
+    Debouncer rebuildLater_;
+    bool rebuildOwed_ = false;
+    int basisRevisionAtRelease_ = -1;
+    QString lastError_;
+    std::optional<double> lastReadyMs_;
+
+    platform::FrameTicker ticker_;
+    std::chrono::microseconds lastTick_{};
+    QElapsedTimer sinceTick_;
+    bool inUpdate_ = false;     // what changes now comes from the model
+    bool isNewModel_ = false;   // no layer shows it yet
+    bool syncPending_ = false;  // the next frame is not left to the engine's thread
+    bool syncedSinceTick_ = false;
+    ValueNotifier<int> frameCounter_;
+    int seenReadBack_ = 0;
+
+    std::unordered_map<QString, double> sentParameters_;
+    std::unordered_map<QString, QPointF> sentDirections_;
+
+    OrderedSet<int> shownCages_;  // layers that liveCageDeltas() was asked for
+    OrderedSet<int> physicsReadLayers_;
+    OrderedMap<int, std::vector<QPointF>> physicsNodes_;
+    std::unordered_map<int, std::vector<float>> rigVertices_;  // before physics
+    OrderedSet<int> rigVertexLayers_;                          // those of the last read-back
+    std::unordered_map<int, std::vector<QPointF>> rigCages_;
+    OrderedMap<int, std::shared_ptr<LiveMeshRecord>> undrawnMeshes_;
+
+    LifetimeGuard guard_;
+    ListenerScope listeners_;  // while attached
+};
+
+}  // namespace quillo

@@ -1,0 +1,102 @@
+// What the editor shows of the running model beside its layers: costs, physics nodes, cages and directions.
+#include <algorithm>
+#include <array>
+#include <numbers>
+
+#include "app/document/model/document_state.h"
+#include "app/engine/bindings/engine_values.h"
+#include "app/engine/context/frame_timings.h"
+#include "app/engine/live/live_rig.h"
+#include "app/engine/live/points.h"
+#include "app/engine/session/engine_session_holder.h"
+#include "app/engine/session/live_model_session.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/pose_bindings.h"
+
+namespace quillo {
+
+void LiveRig::mirrorLiveState(LiveModelSession& session) {
+    mirrorCosts(session);
+    mirrorPhysicsNodes(session);
+    rigVertexLayers_.clear();
+    if (!isAttached() || disposed_) return;
+    mirrorRigCages(session);
+    mirrorRigVertices(session);
+    mirrorPoseDirections(session);
+}
+
+void LiveRig::mirrorCosts(LiveModelSession& session) {
+    static const std::array kStages{QStringLiteral("solve"), QStringLiteral("pose"), QStringLiteral("unified")};
+    double sum = 0;
+    for (const LayerCost& cost : engineList(with_.engine.bindings().Live_LayerCosts, session.model())) {
+        sum += cost.ms;
+        if (cost.stage >= 0 && cost.stage < int(kStages.size()))
+            with_.timings.recordLayerCost(kStages[cost.stage], cost.layer, cost.ms);
+    }
+    with_.timings.record(QStringLiteral("core"), std::max(0.0, session.engineMs() - sum));
+}
+
+void LiveRig::mirrorPhysicsNodes(LiveModelSession& session) {
+    const auto& read = with_.engine.bindings().Live_PhysicsNodes;
+    for (const int layer : physicsReadLayers_) {
+        const int count = read(session.model(), layer, nullptr, 0);
+        if (count <= 0) {
+            physicsNodes_.erase(layer);
+            continue;
+        }
+        std::vector<float> nodes(2 * std::size_t(count));
+        read(session.model(), layer, nodes.data(), count);
+        physicsNodes_.set(layer, pointsOf(nodes));
+    }
+}
+
+OrderedSet<int> LiveRig::rigCageLayers() const {
+    OrderedSet<int> layers;
+    for (const auto& [child, poses] : document_.part<PoseBindings>().posesByChild()) layers.insert(child);
+    for (const Cage* cage : document_.part<MeshStore>().cagesByLayer()) {
+        const LayerNode* const layer = document_.layers.layerNodeById(cage->layerId());
+        if (layer && layer->kind() == LayerKind::pose) layers.insert(layer->id);
+    }
+    layers.insertAll(document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds());
+    return layers;
+}
+
+void LiveRig::mirrorRigCages(LiveModelSession& session) {
+    const OrderedSet<int> layers = rigCageLayers();
+    std::erase_if(rigCages_, [&](const auto& entry) { return !layers.contains(entry.first); });
+    std::vector<float> deltas;
+    for (const int layer : layers) {
+        const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+        if (!cage || cage->pointCount() == 0) continue;
+        deltas.resize(2 * std::size_t(cage->pointCount()));
+        if (with_.engine.bindings().Live_RigCage(session.model(), layer, deltas.data(), cage->pointCount())) {
+            rigCages_[layer] = pointsOf(deltas);
+        } else {
+            rigCages_.erase(layer);
+        }
+    }
+}
+
+void LiveRig::mirrorRigVertices(LiveModelSession& session) {
+    for (const int layer : session.layersReadBack()) {
+        const auto vertices = enginePoints(with_.engine.bindings().Live_RigVertices, session.model(), layer);
+        if (vertices.empty()) continue;
+        rigVertices_[layer].assign(vertices.begin(), vertices.end());
+        rigVertexLayers_.insert(layer);
+    }
+}
+
+void LiveRig::mirrorPoseDirections(LiveModelSession& session) {
+    for (const Cage* cage : document_.part<MeshStore>().cagesByLayer()) {
+        const int layer = cage->layerId();
+        const LayerNode* const node = document_.layers.layerNodeById(layer);
+        if (!node || node->kind() != LayerKind::pose) continue;
+        float pose[3] = {};  // yaw, pitch, roll in radians
+        if (!with_.engine.bindings().Live_PoseDirection(session.model(), layer, pose)) continue;
+        const PoseDirection direction{QPointF(pose[0], pose[1]), pose[2] * 180 / std::numbers::pi};
+        if (document_.part<PoseDirectionState>().setLiveDirection(layer, direction)) uploader_.cachePoseDirection(layer);
+    }
+}
+
+}  // namespace quillo

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <map>
+#include <optional>
+
+#include "app/document/commands/document_command.h"
+#include "app/document/commands/layer_look_command.h"
+
+namespace quillo {
+
+class DocumentState;
+struct ExpressionKeyframe;
+
+/// Puts the cages of all ordinary layers, and the layers' looks, into the state that an expression stores.
+class ApplyExpressionCommand final : public DocumentCommand {
+public:
+    ApplyExpressionCommand(DocumentState& document, QString expressionId)
+        : document_(document), expressionId_(std::move(expressionId)) {}
+
+    void apply() override;
+    void undo() override;
+    OrderedSet<int> affectedLayerIds() const override { return changedLayers_; }
+
+private:
+    struct LayerState {
+        QString cageId;
+        std::vector<QPointF> deltas;
+        LayerLookValues look;
+    };
+    void rememberLayers();
+    bool applyTo(int layerId, const ExpressionKeyframe& expression);
+    void takeAuthoredOffsets();
+    void tellOfChanges();
+
+    DocumentState& document_;
+    const QString expressionId_;
+    std::map<int, LayerState> before_;
+    std::map<int, std::optional<std::vector<QPointF>>> authoredBefore_;  // of bound layers
+    OrderedSet<int> changedLayers_;                                      // by the latest apply or undo
+};
+
+}  // namespace quillo

@@ -1,0 +1,132 @@
+#include "app/rig/commands/cage_commands.h"
+
+#include <algorithm>
+
+#include "app/document/model/document_state.h"
+#include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
+
+namespace quillo {
+
+void SetCageDeltasCommand::set(const std::vector<QPointF>& from, const std::vector<QPointF>& to) {
+    shifts_.clear();
+    auto& meshes = document_.part<MeshStore>();
+    if (!meshes.setCageDeltas(cageId_, to)) return;
+
+    auto& shifts = shifts_[meshes.cageById(cageId_)->layerId()];
+    shifts = to;
+    for (std::size_t i = 0; i < std::min(from.size(), to.size()); ++i) shifts[i] -= from[i];
+}
+
+OrderedSet<int> SetCageDeltasCommand::affectedLayerIds() const {
+    OrderedSet<int> layerIds;
+    for (const auto& [layerId, shifts] : shifts_) layerIds.insert(layerId);
+    return layerIds;
+}
+
+SetLayerPointsCommand::SetLayerPointsCommand(DocumentState& document, const CageShifts& deltasByLayer)
+    : document_(document) {
+    const auto& meshes = document.part<MeshStore>();
+    for (const auto& [layerId, deltas] : deltasByLayer) {
+        const auto* present = meshes.firstCageDeltasOfLayer(layerId);
+        if (!present || present->size() != deltas.size()) continue;
+        before_.set(layerId, *present);
+        after_.set(layerId, deltas);
+    }
+}
+
+void SetLayerPointsCommand::set(const CageShifts& deltasByLayer) {
+    auto& meshes = document_.part<MeshStore>();
+    for (const auto& [layerId, deltas] : deltasByLayer)
+        if (const Cage* cage = meshes.firstCageOfLayer(layerId)) meshes.setCageDeltas(cage->id(), deltas);
+}
+
+OrderedSet<int> SetLayerPointsCommand::affectedLayerIds() const {
+    OrderedSet<int> layerIds;
+    for (const auto& [layerId, deltas] : after_) layerIds.insert(layerId);
+    return layerIds;
+}
+
+void ToggleBreakpointCommand::toggle() {
+    auto& meshes = document_.part<MeshStore>();
+    const Cage* present = meshes.cageById(cageId_);
+    if (!present || pointIndex_ < 0 || pointIndex_ >= present->pointCount()) return;
+    Cage cage = *present;
+    cage.toggleBreakpoint(pointIndex_);
+    meshes.putCage(std::move(cage));
+}
+
+void AddCageCommand::apply() {
+    document_.part<MeshStore>().putCage(cage_);
+    const LayerNode* layer = document_.layers.layerNodeById(cage_.layerId());
+    if (layerAs<PoseLayerNode>(layer) && document_.part<PoseKeyframeStore>().keyframesOf(layer->id).empty())
+        addBasePose();
+}
+
+void AddCageCommand::addBasePose() {
+    if (!basePose_)
+        basePose_ = PoseKeyframe{.name = QStringLiteral("Base"),
+                                 .deltas = std::vector<QPointF>(std::size_t(cage_.pointCount()))};
+    document_.part<PoseKeyframeStore>().add(cage_.layerId(), *basePose_);
+
+    auto& expressions = document_.part<ExpressionList>();
+    if (baseExpression_) {
+        if (expressions.expressions().empty()) expressions.add(*baseExpression_);
+    } else if (const auto id = expressions.ensureBase(document_.part<MeshStore>(), document_.layers)) {
+        baseExpression_ = *expressions.findById(*id);
+    }
+}
+
+void AddCageCommand::undo() {
+    if (basePose_) {
+        auto& poses = document_.part<PoseKeyframeStore>();
+        const auto& keyframes = poses.keyframesOf(cage_.layerId());
+        const auto base = std::find_if(keyframes.begin(), keyframes.end(),
+                                       [&](const PoseKeyframe& keyframe) { return keyframe.id == basePose_->id; });
+        if (base != keyframes.end()) poses.removeAt(cage_.layerId(), int(base - keyframes.begin()));
+    }
+    if (baseExpression_) {
+        auto& expressions = document_.part<ExpressionList>();
+        if (const auto index = expressions.indexOf(baseExpression_->id)) expressions.removeAt(*index);
+    }
+    document_.part<MeshStore>().removeCage(cage_.id());
+    deselectCagePoints(document_, cage_.layerId());
+}
+
+void RemoveCageCommand::apply() {
+    auto& meshes = document_.part<MeshStore>();
+    const Cage* present = meshes.cageById(cage_.id());
+    if (!present) return;
+    cage_ = *present;
+
+    laterCageIds_.clear();
+    bool isLater = false;
+    for (const Cage* cage : meshes.cagesOfLayer(cage_.layerId())) {
+        if (isLater) laterCageIds_.push_back(cage->id());
+        isLater = isLater || cage->id() == cage_.id();
+    }
+    meshes.removeCage(cage_.id());
+    deselectCagePoints(document_, cage_.layerId());
+}
+
+void RemoveCageCommand::undo() {
+    auto& meshes = document_.part<MeshStore>();
+    meshes.putCage(cage_);
+    // The first cage of a layer is the one that its keyframes belong to, so the order has to come back.
+    for (const QString& id : laterCageIds_) {
+        const Cage* present = meshes.cageById(id);
+        if (!present) continue;
+        Cage later = *present;
+        meshes.removeCage(id);
+        meshes.putCage(std::move(later));
+    }
+}
+
+void deselectCagePoints(DocumentState& document, int layerId) {
+    OrderedSet<CageNodeRef> points = document.selection.cagePoints();
+    if (points.eraseIf([&](const CageNodeRef& point) { return point.layerId == layerId; }) > 0)
+        document.selection.setPoints(std::move(points), document.selection.physicsNodes());
+}
+
+}  // namespace quillo

@@ -1,0 +1,142 @@
+#include "app/rig/commands/edit_cage_command.h"
+
+#include <algorithm>
+
+#include "app/animation/model/joint_rig_store.h"
+#include "app/base/log.h"
+#include "app/document/commands/layer_changes.h"
+#include "app/document/model/document_state.h"
+#include "app/rig/commands/cage_commands.h"
+#include "app/rig/model/mesh_store.h"
+
+namespace quillo {
+
+namespace {
+
+QString describe(const FitReport& report) {
+    return QStringLiteral("rms %1 px, worst %2 px, %3 vertices out of reach by up to %4 px")
+        .arg(report.rmsError, 0, 'f', 2)
+        .arg(report.maxError, 0, 'f', 2)
+        .arg(report.uncoveredCount)
+        .arg(report.uncoveredMax, 0, 'f', 2);
+}
+
+void log(const QString& message) { logLine("EditCageCommand", message); }
+
+}  // namespace
+
+EditCageCommand::EditCageCommand(DocumentState& document, CageRetrofitService& retrofit, int layerId, CageShape shape)
+    : document_(document), retrofit_(retrofit), layerId_(layerId) {
+    const Cage* cage = document.part<MeshStore>().firstCageOfLayer(layerId);
+    if (!cage) return;
+    oldCage_ = *cage;
+    newCage_ = *cage;
+    newCage_->setShape(std::move(shape.points), std::move(shape.edges), std::move(shape.breakpoints), {},
+                       std::move(shape.handleIds));
+
+    toCarryOver_ = retrofit.takeSnapshot(layerId);
+    const auto& deltas = cage->controlDeltas();
+    if (std::any_of(deltas.begin(), deltas.end(), [](QPointF delta) { return delta.x() != 0 || delta.y() != 0; }))
+        livePose_ = retrofit.fitter().deform(*cage, deltas);
+
+    regionNodes_ = document.part<KernelRegionSet>().nodesOfLayer(layerId);
+    const auto& joints = document.part<JointRigStore>();
+    for (const auto& [rigId, rig] : joints.rigs())
+        for (const auto& [jointId, refs] : rig.bindings)
+            for (const JointCageRef& ref : refs)
+                if (ref.cage == cage->id()) jointBindings_[rigId][jointId].insert(ref);
+    for (const auto& [ref, position] : joints.restPositions())
+        if (ref.cage == cage->id()) jointRestPositions_.emplace(ref, position);
+}
+
+bool EditCageCommand::isUpToDate() const {
+    const Cage* present = document_.part<MeshStore>().firstCageOfLayer(layerId_);
+    return present && oldCage_ && *present == *oldCage_ &&
+           storedDeltasOfLayer(document_, layerId_) == toCarryOver_.lists;
+}
+
+void EditCageCommand::apply() {
+    if (!newCage_) return;
+    putCage(*newCage_);
+    renumberBoundPoints();
+    if (newLists_) {
+        retrofit_.restore(layerId_, *newLists_);
+        retrofit_.fitter().prepare(*newCage_);
+    } else {
+        carryOver();
+    }
+    document_.part<LayerChanges>().changed.notify(layerId_);
+}
+
+void EditCageCommand::undo() {
+    if (!oldCage_) return;
+    putCage(*oldCage_);
+    restoreBoundPoints();
+    retrofit_.restore(layerId_, oldLists_);
+    retrofit_.fitter().prepare(*oldCage_);
+    document_.part<LayerChanges>().changed.notify(layerId_);
+}
+
+void EditCageCommand::putCage(const Cage& cage) {
+    document_.part<MeshStore>().putCage(cage);
+    deselectCagePoints(document_, layerId_);
+}
+
+void EditCageCommand::carryOver() {
+    retrofit_.fitter().prepare(*newCage_);
+    newLists_ = retrofit_.retrofit(toCarryOver_);
+    if (!newLists_->empty())
+        for (const auto& [key, report] : retrofit_.latest()->reports)
+            log(QStringLiteral("retrofit %1: %2").arg(key, describe(report)));
+    fitLivePose();
+
+    oldLists_ = std::exchange(toCarryOver_, {}).lists;
+    livePose_.reset();
+}
+
+void EditCageCommand::fitLivePose() {
+    if (!livePose_) return;
+    const auto report = retrofit_.fitCageToTarget(layerId_, *livePose_);
+    log("live pose " + (report ? describe(*report) : QStringLiteral("fit failed — at rest")));
+    if (report) newCage_ = *document_.part<MeshStore>().firstCageOfLayer(layerId_);
+}
+
+void EditCageCommand::renumberBoundPoints() {
+    const auto newIndexOf = [&](int index) -> std::optional<int> {
+        if (index < 0 || index >= oldCage_->pointCount()) return std::nullopt;
+        const int now = newCage_->indexOfHandle(oldCage_->handleIds()[std::size_t(index)]);
+        return now < 0 ? std::nullopt : std::optional(now);
+    };
+
+    if (!regionNodes_.empty()) {
+        KernelRegionSet::LayerNodes nodes;
+        for (const auto& [regionId, indices] : regionNodes_)
+            for (const int index : indices)
+                if (const auto now = newIndexOf(index)) nodes[regionId].insert(*now);
+        document_.part<KernelRegionSet>().setNodesOfLayer(layerId_, nodes);
+    }
+    document_.part<JointRigStore>().remapRefs([&](const JointCageRef& ref) -> std::optional<JointCageRef> {
+        if (ref.cage != oldCage_->id()) return ref;
+        const auto now = newIndexOf(ref.node);
+        return now ? std::optional(JointCageRef{ref.cage, *now}) : std::nullopt;
+    });
+}
+
+void EditCageCommand::restoreBoundPoints() {
+    if (!regionNodes_.empty()) document_.part<KernelRegionSet>().setNodesOfLayer(layerId_, regionNodes_);
+
+    auto& joints = document_.part<JointRigStore>();
+    joints.remapRefs([&](const JointCageRef& ref) -> std::optional<JointCageRef> {
+        return ref.cage == oldCage_->id() ? std::nullopt : std::optional(ref);
+    });
+    for (const auto& [rigId, bindings] : jointBindings_) {
+        const JointRig* present = joints.rig(rigId);
+        if (!present) continue;
+        JointRig rig = *present;
+        for (const auto& [jointId, refs] : bindings) rig.bindings[jointId].insert(refs.begin(), refs.end());
+        joints.put(std::move(rig));
+    }
+    for (const auto& [ref, position] : jointRestPositions_) joints.rememberRestPosition(ref, position);
+}
+
+}  // namespace quillo

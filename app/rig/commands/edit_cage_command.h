@@ -1,0 +1,68 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+
+#include "app/animation/model/joint_rig.h"
+#include "app/document/commands/document_command.h"
+#include "app/rig/commands/cage_retrofit_service.h"
+#include "app/rig/model/cage.h"
+#include "app/rig/model/kernel/kernel_regions.h"
+
+namespace quillo {
+
+/// What the artist draws of a cage.
+struct CageShape {
+    std::vector<QPointF> points{};
+    std::vector<CageEdge> edges{};
+    std::set<int> breakpoints{};
+    std::vector<int> handleIds{};  // points that keep theirs keep what is bound to them
+};
+
+/// Gives a layer's first cage another shape. What was made for the old one is carried over: keyframes and
+/// the pose on screen keep their drawing, regions and joints keep the points that are still there.
+///
+/// To prepare the new cage in the background first, prepare editedCage(), and push the command only while
+/// isUpToDate() holds.
+class EditCageCommand final : public DocumentCommand {
+public:
+    EditCageCommand(DocumentState& document, CageRetrofitService& retrofit, int layerId, CageShape shape);
+
+    /// The new cage at rest; none for a layer without a cage.
+    const std::optional<Cage>& editedCage() const { return newCage_; }
+    /// False when the layer has no cage, or when its cage or keyframes were edited after this command was made.
+    bool isUpToDate() const;
+
+    void apply() override;
+    void undo() override;
+    OrderedSet<int> affectedLayerIds() const override { return {layerId_}; }
+
+private:
+    void putCage(const Cage& cage);
+    void carryOver();
+    void fitLivePose();
+    void renumberBoundPoints();
+    void restoreBoundPoints();
+
+    DocumentState& document_;
+    CageRetrofitService& retrofit_;
+    const int layerId_;
+
+    std::optional<Cage> oldCage_;
+    std::optional<Cage> newCage_;  // from the first apply on in the pose that was fitted
+
+    // Until the first apply.
+    CageRetrofitSnapshot toCarryOver_;
+    std::optional<std::vector<float>> livePose_;  // the layer's vertices, unless its cage is at rest
+
+    std::vector<StoredDeltas> oldLists_;
+    std::optional<std::vector<StoredDeltas>> newLists_;  // since the first apply
+
+    // What was bound to the old cage's points.
+    KernelRegionSet::LayerNodes regionNodes_;
+    std::map<QString, std::map<int, std::set<JointCageRef>>> jointBindings_;  // by rig and joint
+    std::map<JointCageRef, QPointF> jointRestPositions_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,197 @@
+#include "app/rig/commands/layer_removal.h"
+
+#include "app/animation/model/physics_model_store.h"
+#include "app/document/commands/layer_changes.h"
+#include "app/document/model/document_state.h"
+#include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/pose_bindings.h"
+#include "app/rig/model/poses/pose_loading.h"
+
+namespace quillo {
+
+namespace {
+
+OrderedMap<QString, ExpressionKeyframe> byId(const std::vector<ExpressionKeyframe>& expressions) {
+    OrderedMap<QString, ExpressionKeyframe> map;
+    for (const ExpressionKeyframe& expression : expressions) map.set(expression.id, expression);
+    return map;
+}
+
+using Members = OrderedMap<int, OrderedSet<int>>;
+
+/// By unified image.
+Members membersOf(const LayerList& layers) {
+    Members members;
+    forEachLayer(layers, [&](const LayerNode& layer) {
+        if (const auto* unified = layerAs<UnifiedImageLayer>(&layer)) members.set(layer.id, unified->memberLayerIds);
+    });
+    return members;
+}
+
+void setMembers(const LayerModel& layers, const Members& members) {
+    for (const auto& [layerId, memberIds] : members)
+        if (auto* unified = layerAs<UnifiedImageLayer>(layers.layerNodeById(layerId)))
+            unified->memberLayerIds = memberIds;
+}
+
+LayerGroups::Groups without(LayerGroups::Groups groups, const OrderedSet<int>& layerIds) {
+    for (auto& [groupId, group] : groups)
+        group.layerIds.eraseIf([&](int layerId) { return layerIds.contains(layerId); });
+    groups.eraseIf([](const QString&, const LayerGroups::Group& group) { return group.layerIds.empty(); });
+    return groups;
+}
+
+}  // namespace
+
+bool LayerRemoval::remove(int layerId) {
+    layerIds_.clear();
+    LayerDocument* tree = document_.layers.document();
+    const LayerPlace place = tree ? findLayer(*tree, layerId) : LayerPlace{};
+    if (!place) return false;
+    parentId_ = place.parent ? std::optional(place.parent->id) : std::nullopt;
+    index_ = place.index;
+
+    layer_ = document_.layers.takeLayer(layerId);
+    layerIds_.insert(layerId);
+    if (const auto* group = layerAs<GroupLayer>(layer_.get()))
+        forEachLayer(group->children, [this](const LayerNode& child) { layerIds_.insert(child.id); });
+
+    takeMentions();
+    records_.clear();
+    for (const int id : layerIds_) records_.emplace(id, takeRecords(id));
+
+    if (const auto selected = document_.selection.firstId(); selected && layerIds_.contains(*selected))
+        document_.selection.select(std::nullopt);
+    for (const int id : layerIds_) document_.part<LayerChanges>().removed.notify(id);
+    return true;
+}
+
+void LayerRemoval::putBack() {
+    if (!layer_ || !document_.layers.document()) return;
+    const int layerId = layer_->id;
+    document_.layers.insertLayer(std::move(layer_), parentId_, index_);
+    for (const auto& [id, records] : records_) putRecords(id, records);
+    putMentions();
+    document_.selection.select(layerId);
+    for (const int id : layerIds_) document_.part<LayerChanges>().changed.notify(id);
+}
+
+LayerRemoval::LayerRecords LayerRemoval::takeRecords(int layerId) {
+    auto& meshes = document_.part<MeshStore>();
+    auto& physics = document_.part<PhysicsModelStore>();
+    auto& regions = document_.part<KernelRegionSet>();
+
+    LayerRecords records{.pixels = pixels_.get(layerId),
+                         .mesh = document_.meshes.of(layerId),
+                         .cages{},
+                         .physics{},
+                         .joints = document_.part<JointRigStore>().forgetLayer(layerId),
+                         .regionNodes = regions.nodesOfLayer(layerId)};
+    for (const Cage* cage : meshes.cagesOfLayer(layerId)) records.cages.push_back(*cage);
+    if (const PhysicsModel* model = physics.modelOfLayer(layerId)) records.physics = *model;
+
+    if (records.pixels) pixels_.remove(layerId);
+    if (records.mesh) document_.meshes.remove(layerId);
+    if (!records.cages.empty()) meshes.removeCagesOfLayer(layerId);
+    if (records.physics) physics.set(layerId, std::nullopt);
+    regions.setNodesOfLayer(layerId, {});
+    return records;
+}
+
+void LayerRemoval::putRecords(int layerId, const LayerRecords& records) {
+    if (records.pixels) pixels_.putRecord(layerId, records.pixels);
+    if (records.mesh) document_.meshes.put(layerId, records.mesh);
+    for (const Cage& cage : records.cages) document_.part<MeshStore>().putCage(cage);
+    if (records.physics) document_.part<PhysicsModelStore>().set(layerId, records.physics);
+    if (!records.joints.rigs.empty()) document_.part<JointRigStore>().restore(records.joints);
+    document_.part<KernelRegionSet>().setNodesOfLayer(layerId, records.regionNodes);
+}
+
+void LayerRemoval::takeMentions() {
+    auto& expressions = document_.part<ExpressionList>();
+    auto& poses = document_.part<PoseKeyframeStore>();
+    auto& eyes = document_.part<EyeKeyframeStore>();
+    auto& clips = document_.part<ClipStore>();
+    auto& bindings = document_.part<PoseBindings>();
+    auto& offsets = document_.part<AuthoredOffsets>();
+    auto& groups = document_.part<LayerGroups>();
+
+    const auto expressionsBefore = byId(expressions.expressions());
+    const auto posesBefore = poses.lists();
+    const auto eyesBefore = eyes.lists();
+    const auto clipsBefore = clips.clipsByLayer();
+    const auto bindingsBefore = bindings.posesByChild();
+    const auto offsetsBefore = offsets.layers();
+    const auto groupsBefore = groups.groups();
+
+    const LayerList& remaining = document_.layers.document()->rootLayers;
+    OrderedSet<int> remainingIds;
+    forEachLayer(remaining, [&](const LayerNode& layer) { remainingIds.insert(layer.id); });
+    expressions.pruneLayers(remainingIds);
+    prunePoseRecords(document_, remainingIds);
+    clips.pruneLayers(remainingIds);
+    if (auto groupsAfter = without(groupsBefore, layerIds_); groupsAfter != groupsBefore)
+        groups.restore(std::move(groupsAfter));
+
+    expressions_ = {expressionsBefore, byId(expressions.expressions())};
+    poses_ = {posesBefore, poses.lists()};
+    eyes_ = {eyesBefore, eyes.lists()};
+    clips_ = {clipsBefore, clips.clipsByLayer()};
+    bindings_ = {bindingsBefore, bindings.posesByChild()};
+    bindingOrder_.clear();
+    for (const auto& [childId, poseIds] : bindingsBefore) bindingOrder_.push_back(childId);
+    authoredOffsets_ = {offsetsBefore, offsets.layers()};
+    groups_ = {groupsBefore, groups.groups()};
+
+    const Members membersBefore = membersOf(remaining);
+    Members membersAfter = membersBefore;
+    for (auto& [layerId, memberIds] : membersAfter)
+        memberIds.eraseIf([this](int id) { return layerIds_.contains(id); });
+    setMembers(document_.layers, membersAfter);
+    unifiedMembers_ = {membersBefore, membersAfter};
+}
+
+void LayerRemoval::putMentions() {
+    setMembers(document_.layers, unifiedMembers_.broughtBackTo(membersOf(document_.layers.document()->rootLayers)));
+
+    if (!expressions_.empty()) {
+        auto& expressions = document_.part<ExpressionList>();
+        std::vector<ExpressionKeyframe> list;
+        for (auto& [id, expression] : expressions_.broughtBackTo(byId(expressions.expressions())))
+            list.push_back(expression);
+        expressions.replaceAll(std::move(list));
+    }
+    if (!poses_.empty()) {
+        auto& poses = document_.part<PoseKeyframeStore>();
+        for (const auto& [layerId, keyframes] : poses_.broughtBackTo(poses.lists()))
+            if (keyframes != poses.keyframesOf(layerId)) poses.setKeyframes(layerId, keyframes);
+    }
+    if (!eyes_.empty()) {
+        auto& eyes = document_.part<EyeKeyframeStore>();
+        eyes.restore(eyes_.broughtBackTo(eyes.lists()));
+    }
+    if (!clips_.empty()) {
+        auto& clips = document_.part<ClipStore>();
+        clips.restore(clips_.broughtBackTo(clips.clipsByLayer()));
+    }
+    if (!groups_.empty()) {
+        auto& groups = document_.part<LayerGroups>();
+        groups.restore(groups_.broughtBackTo(groups.groups()));
+    }
+    auto& offsets = document_.part<AuthoredOffsets>();
+    for (const auto& [layerId, points] : authoredOffsets_.broughtBackTo(offsets.layers())) offsets.set(layerId, points);
+
+    if (!bindings_.empty()) {
+        auto& bindings = document_.part<PoseBindings>();
+        const auto poses = bindings_.broughtBackTo(bindings.posesByChild());
+        // Files hold the bindings in their order, so all of them are made anew.
+        for (const int childId : bindingOrder_) {
+            bindings.setLinkedIds(childId, {});
+            bindings.setLinkedIds(childId, poses.valueOr(childId, {}));
+        }
+    }
+}
+
+}  // namespace quillo

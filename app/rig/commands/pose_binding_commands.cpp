@@ -1,0 +1,44 @@
+#include "app/rig/commands/pose_binding_commands.h"
+
+#include "app/document/model/document_state.h"
+#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/pose_bindings.h"
+#include "app/rig/model/poses/pose_loading.h"
+
+namespace quillo {
+
+void PoseBindingCommand::apply() {
+    before_.clear();
+    remember(childId_);
+    if (const auto* unified = layerAs<UnifiedImageLayer>(document_.layers.layerNodeById(childId_)))
+        for (const int memberId : unified->memberLayerIds) remember(memberId);
+    change();
+}
+
+void PoseBindingCommand::undo() {
+    auto& offsets = document_.part<AuthoredOffsets>();
+    for (const auto& [layerId, state] : before_) {
+        if (state.authoredOffsets) {
+            offsets.set(layerId, *state.authoredOffsets);
+        } else {
+            offsets.remove(layerId);
+        }
+    }
+    for (const auto& [layerId, state] : before_) document_.part<PoseBindings>().setLinkedIds(layerId, state.poseIds);
+}
+
+void PoseBindingCommand::remember(int layerId) {
+    LayerState state{.poseIds = document_.part<PoseBindings>().linkedIds(layerId)};
+    if (const auto* offsets = document_.part<AuthoredOffsets>().find(layerId)) state.authoredOffsets = *offsets;
+    before_.set(layerId, std::move(state));
+}
+
+void BindChildCommand::change() { bindChild(document_, childId_, poseId_); }
+
+void UnbindChildCommand::change() {
+    auto& bindings = document_.part<PoseBindings>();
+    if (bindings.unbind(childId_, poseId_) && !bindings.isBound(childId_))
+        document_.part<AuthoredOffsets>().remove(childId_);
+}
+
+}  // namespace quillo

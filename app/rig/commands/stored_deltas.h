@@ -1,0 +1,42 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include <QPointF>
+#include <QString>
+
+namespace quillo {
+
+class DocumentState;
+
+/// One of the lists that hold an offset for each control point of a layer's first cage.
+struct StoredDeltas {
+    enum class Holder {
+        expression,
+        pose,          // a pose keyframe of the layer itself
+        poseOverride,  // what a pose keyframe of another layer adds to the layer
+        eye,
+        clipKey,
+        authored,  // the artist's part of a bound layer's shape
+    };
+    Holder holder = Holder::authored;
+    QString id{};          // of the expression, the keyframe or the clip key
+    QString clipId{};      // of a clip key
+    int poseLayerId = -1;  // of a pose override
+    std::vector<QPointF> deltas{};
+
+    /// "expr:<id>", "pose:<id>", "override:<id>", "eye:<id>", "anim:<id>" or "baseline".
+    QString key() const;
+
+    friend bool operator==(const StoredDeltas&, const StoredDeltas&) = default;
+};
+
+/// All such lists of a layer, in the order of `Holder`.
+std::vector<StoredDeltas> storedDeltasOfLayer(DocumentState& document, int layerId);
+
+/// Puts the lists back into their places; those whose place is gone are left out. Each store tells of the
+/// change once.
+void putStoredDeltas(DocumentState& document, int layerId, std::span<const StoredDeltas> lists);
+
+}  // namespace quillo

@@ -14,15 +14,15 @@ struct StageLight {
     double x = 0;
     double y = 0;
     QColor color{0xFFFFFFu};
-    double lambert = 0;   // strength of the diffuse light,
-    double rim = 0;       // of the glow along edges
-    double specular = 0;  // and of the gloss
-    double yaw = 0;       // degrees; where the light comes from: 0 is the viewer, 90 the right
-    double pitch = 0;     // degrees; positive from above
-    bool aimLock = false; // a point light turns to its focus
-    double focusX = 0.5;  // shares of the stage's width and height
+    double lambert = 0;    // strength of the diffuse light,
+    double rim = 0;        // of the glow along edges
+    double specular = 0;   // and of the gloss
+    double yaw = 0;        // degrees; where the light comes from: 0 is the viewer, 90 the right
+    double pitch = 0;      // degrees; positive from above
+    bool aimLock = false;  // a point light turns to its focus
+    double focusX = 0.5;   // shares of the stage's width and height
     double focusY = 0.5;
-    double aperture = 90; // degrees from the middle of a point light's cone to its edge, 2 to 90
+    double aperture = 90;  // degrees from the middle of a point light's cone to its edge, 2 to 90
     bool pointLight = false;
     double lightZ = 0.6;  // in stage widths; positive in front of the art
     double falloff = 1;
@@ -34,9 +34,23 @@ struct StageLighting {
     bool enabled = false;
     /// By LightRole.
     std::array<StageLight, 3> lights{
-        StageLight{.on = true, .x = -0.35, .y = -0.55, .color = QColor(255, 241, 208), .lambert = 0.2, .rim = 0.1, .yaw = -30, .pitch = 25},
+        StageLight{.on = true,
+                   .x = -0.35,
+                   .y = -0.55,
+                   .color = QColor(255, 241, 208),
+                   .lambert = 0.2,
+                   .rim = 0.1,
+                   .yaw = -30,
+                   .pitch = 25},
         StageLight{.x = 0.6, .y = -0.1, .color = QColor(220, 232, 255), .lambert = 0.08, .yaw = 45, .pitch = 10},
-        StageLight{.x = 0.7, .y = -0.8, .lambert = 0.15, .rim = 0.25, .specular = 0.3, .yaw = 120, .pitch = 35, .lightZ = -0.6},
+        StageLight{.x = 0.7,
+                   .y = -0.8,
+                   .lambert = 0.15,
+                   .rim = 0.25,
+                   .specular = 0.3,
+                   .yaw = 120,
+                   .pitch = 35,
+                   .lightZ = -0.6},
     };
     double bloom = 0;
     double exposure = 1;

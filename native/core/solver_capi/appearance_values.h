@@ -1,5 +1,5 @@
-// A layer's appearance as the plain values of the C interface: opacity NaN, and visible, blend or clip count below 0, say
-// nothing.
+// A layer's appearance as the plain values of the C interface: an opacity of NaN, and a visible, blend or clip count
+// below 0, say nothing.
 #pragma once
 
 #include <cstdint>

@@ -1,0 +1,160 @@
+#include "app/canvas/canvas_device.h"
+
+#include <cmath>
+
+#include <QColor>
+#include <QVector3D>
+#include <QVector4D>
+
+#include "app/canvas/canvas_shaders.h"
+#include "app/canvas/shader_program.h"
+#include "app/settings/theme/theme_tokens.h"
+
+namespace quillo {
+
+namespace {
+
+QVector4D premultiplied(const QColor& color) {
+    const float alpha = color.alphaF();
+    return {color.redF() * alpha, color.greenF() * alpha, color.blueF() * alpha, alpha};
+}
+
+}  // namespace
+
+CanvasDevice::CanvasDevice(Gl& gl)
+    : textures(gl),
+      groups(gl),
+      gl_(gl),
+      layer_(kLayerFragment),
+      wireframe_(buildProgram(kWireVertex, kWireFragment, kWireGeometry)),
+      paper_(buildProgram(kPaperVertex, kPaperFragment)) {
+    gl_.glGenVertexArrays(1, &emptyArray_);
+}
+
+CanvasDevice::~CanvasDevice() { gl_.glDeleteVertexArrays(1, &emptyArray_); }
+
+CanvasDevice::LayerPrograms::LayerPrograms(const QByteArray& fragmentSource) {
+    for (const auto& [built, pictureColor] :
+         {std::pair{&plain, kPlainPictureColor}, std::pair{&fine, kFinePictureColor}}) {
+        built->program = buildProgram(kLayerVertex, QByteArray(kLayerColor) + pictureColor + fragmentSource);
+        built->place = built->program->uniformLocation("place");
+        built->uvShare = built->program->uniformLocation("uvShare");
+        built->lights = built->program->uniformLocation("lights");
+        built->program->bind();
+        built->program->setUniformValue("layerImage", 0);
+        built->program->setUniformValue("depthImage", 1);
+    }
+}
+
+void CanvasDevice::buildLightingProgram(const QByteArray& fragmentSource) { litLayer_.emplace(fragmentSource); }
+
+void CanvasDevice::beginPaint(QSize pixels, bool wait) {
+    pixels_ = pixels;
+    GLint framebuffer = 0;
+    gl_.glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &framebuffer);
+    groups.beginPaint(GLuint(framebuffer), pixels);
+    textures.beginPaint(wait);
+
+    gl_.glViewport(0, 0, pixels.width(), pixels.height());
+    gl_.glDisable(GL_SCISSOR_TEST);
+    gl_.glDisable(GL_DEPTH_TEST);
+    gl_.glDisable(GL_STENCIL_TEST);
+    gl_.glDisable(GL_CULL_FACE);
+    gl_.glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    gl_.glActiveTexture(GL_TEXTURE0);
+    gl_.glEnable(GL_BLEND);
+    gl_.glBlendEquation(GL_FUNC_ADD);
+    gl_.glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);  // colours are premultiplied throughout
+}
+
+void CanvasDevice::endPaint() {
+    gl_.glBindVertexArray(0);
+    gl_.glBindBuffer(GL_ARRAY_BUFFER, 0);
+    gl_.glBindTexture(GL_TEXTURE_2D, 0);
+    gl_.glUseProgram(0);
+    gl_.glDisable(GL_BLEND);
+}
+
+VertexCacheEntry& CanvasDevice::mesh(int layer) { return meshes_.try_emplace(layer, gl_).first->second; }
+
+void CanvasDevice::forget(const std::function<bool(int layer)>& isGone) {
+    textures.forget(isGone);
+    std::erase_if(meshes_, [&](const auto& item) {
+        if (!isGone(item.first)) return false;
+        forgottenBytes_ += item.second.uploadedBytes();
+        return true;
+    });
+}
+
+std::size_t CanvasDevice::uploadedBytes() const {
+    std::size_t bytes = forgottenBytes_ + textures.uploadedBytes();
+    for (const auto& [layer, mesh] : meshes_) bytes += mesh.uploadedBytes();
+    return bytes;
+}
+
+void CanvasDevice::setPlace(int location, const QTransform& transform) {
+    const double x = 2.0 / pixels_.width(), y = -2.0 / pixels_.height();
+    const GLfloat columns[] = {
+        GLfloat(transform.m11() * x), GLfloat(transform.m12() * y),    GLfloat(transform.m21() * x),
+        GLfloat(transform.m22() * y), GLfloat(transform.dx() * x - 1), GLfloat(transform.dy() * y + 1),
+    };
+    gl_.glUniformMatrix3x2fv(location, 1, GL_FALSE, columns);
+}
+
+void CanvasDevice::bindLayer(const LayerProgram& program, const QTransform& transform, QSizeF layerSize,
+                             const LayerTexture& picture) {
+    gl_.glUseProgram(program.program->programId());
+    setPlace(program.place, transform);
+    gl_.glUniform4f(program.uvShare, GLfloat(1 / layerSize.width()), GLfloat(1 / layerSize.height()),
+                    GLfloat(picture.share.width()), GLfloat(picture.share.height()));
+    gl_.glBindTexture(GL_TEXTURE_2D, picture.id);
+}
+
+void CanvasDevice::drawLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize,
+                             const LayerTexture& picture) {
+    bindLayer(layer_.of(picture), transform, layerSize, picture);
+    mesh.drawTriangles();
+}
+
+void CanvasDevice::drawLitLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize,
+                                const LayerTexture& picture, const LayerTexture& depth,
+                                const std::array<float, 87>& lights) {
+    gl_.glActiveTexture(GL_TEXTURE1);
+    gl_.glBindTexture(GL_TEXTURE_2D, depth.id);
+    gl_.glActiveTexture(GL_TEXTURE0);
+    const LayerProgram& program = litLayer_->of(picture);
+    bindLayer(program, transform, layerSize, picture);
+    gl_.glUniform1fv(program.lights, GLsizei(lights.size()), lights.data());
+    mesh.drawTriangles();
+}
+
+void CanvasDevice::drawWireframe(VertexCacheEntry& mesh, const QTransform& transform, double width, const QColor& color,
+                                 const QRect& area) {
+    // As one picture, so that lines don't add up where they meet.
+    groups.open(area);
+    gl_.glBlendEquation(GL_MAX);
+    wireframe_->bind();
+    setPlace(wireframe_->uniformLocation("place"), transform);
+    wireframe_->setUniformValue("pixels", QSizeF(pixels_));
+    wireframe_->setUniformValue("width", GLfloat(width));
+    wireframe_->setUniformValue("lineColor", QVector3D(color.redF(), color.greenF(), color.blueF()));
+    mesh.drawWireframe();
+    gl_.glBlendEquation(GL_FUNC_ADD);
+    groups.close(LayerBlendMode::normal, color.alphaF());
+}
+
+void CanvasDevice::drawPaper(const QTransform& transform, QSizeF size, const ThemeCanvas& look) {
+    paper_->bind();
+    setPlace(paper_->uniformLocation("place"), transform);
+    const double scale = std::sqrt(std::abs(transform.determinant()));
+    paper_->setUniformValue("size", size);
+    paper_->setUniformValue("margin", GLfloat(scale > 0 ? 1 / scale : 0));
+    paper_->setUniformValue("cell", GLfloat(look.paperCell));
+    paper_->setUniformValue("dotSize", GLfloat(look.paperDot));
+    paper_->setUniformValue("paperColor", premultiplied(look.paperColor));
+    paper_->setUniformValue("dotColor", premultiplied(look.paperDotColor));
+    gl_.glBindVertexArray(emptyArray_);
+    gl_.glDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
+}
+
+}  // namespace quillo

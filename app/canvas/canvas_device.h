@@ -1,0 +1,81 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <unordered_map>
+
+#include <QTransform>
+
+#include "app/canvas/layer_groups.h"
+#include "app/canvas/layer_textures.h"
+#include "app/canvas/vertex_cache.h"
+
+class QColor;
+
+namespace quillo {
+
+struct ThemeCanvas;
+
+/// Everything that painting keeps on the graphics card, and the few things that are drawn with it. Transforms
+/// lead to pixels of the framebuffer, counted from the top left.
+class CanvasDevice {
+public:
+    explicit CanvasDevice(Gl& gl);
+    ~CanvasDevice();
+
+    void beginPaint(QSize pixels, bool wait);
+    void endPaint();
+
+    /// The layer's mesh, empty when it is new.
+    VertexCacheEntry& mesh(int layer);
+    void forget(const std::function<bool(int layer)>& isGone);
+    std::size_t uploadedBytes() const;
+
+    void drawPaper(const QTransform& transform, QSizeF size, const ThemeCanvas& look);
+    void drawLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize, const LayerTexture& picture);
+    /// Needs the lights' program.
+    void drawLitLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize,
+                      const LayerTexture& picture, const LayerTexture& depth, const std::array<float, 87>& lights);
+    /// `width` in pixels; `area` holds the whole mesh.
+    void drawWireframe(VertexCacheEntry& mesh, const QTransform& transform, double width, const QColor& color,
+                       const QRect& area);
+
+    bool hasLightingProgram() const { return litLayer_.has_value(); }
+    /// Throws std::runtime_error with the compiler's words.
+    void buildLightingProgram(const QByteArray& fragmentSource);
+
+    LayerTextures textures;
+    GroupBuffers groups;
+
+private:
+    struct LayerProgram {
+        std::unique_ptr<QOpenGLShaderProgram> program;
+        int place = -1;
+        int uvShare = -1;
+        int lights = -1;
+    };
+    /// The same for plain and for fine pictures.
+    struct LayerPrograms {
+        explicit LayerPrograms(const QByteArray& fragmentSource);
+        const LayerProgram& of(const LayerTexture& picture) const { return picture.isFine ? fine : plain; }
+        LayerProgram plain;
+        LayerProgram fine;
+    };
+
+    void setPlace(int location, const QTransform& transform);
+    void bindLayer(const LayerProgram& program, const QTransform& transform, QSizeF layerSize,
+                   const LayerTexture& picture);
+
+    Gl& gl_;
+    LayerPrograms layer_;
+    std::optional<LayerPrograms> litLayer_;
+    std::unique_ptr<QOpenGLShaderProgram> wireframe_;
+    std::unique_ptr<QOpenGLShaderProgram> paper_;
+    GLuint emptyArray_ = 0;
+    std::unordered_map<int, VertexCacheEntry> meshes_;
+    std::size_t forgottenBytes_ = 0;
+    QSize pixels_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,72 @@
+// Painting a large document again. With GALLIUM_NOOP=1 in the environment, Mesa's drivers leave the drawing
+// out: what is measured then is the painter and the upper half of the driver.
+
+#include <benchmark/benchmark.h>
+
+#include <QGuiApplication>
+
+#include "app/canvas/offscreen_canvas_testing.h"
+#include "app/canvas/painted_document_testing.h"
+
+namespace quillo {
+namespace {
+
+constexpr int kLayers = 100;
+constexpr int kColumns = 31;  // 1,024 vertices
+constexpr QSize kSize(1024, 1024);
+
+void startApplication() {
+    static int count = 1;
+    static char name[] = "bench";
+    static char* arguments[] = {name, nullptr};
+    static QGuiApplication app(count, arguments);
+}
+
+void addLayers(PaintedDocument& document) {
+    for (int i = 0; i < kLayers; ++i) {
+        QImage picture(256, 256, QImage::Format_RGBA8888_Premultiplied);
+        picture.fill(QColor(10 + i, 20, 30, 200));
+        document.addLayer({.id = i + 1, .x = i * 7, .y = i * 5}, picture, kColumns);
+    }
+}
+
+/// `change` runs before each frame.
+template <class Change>
+void paintFrames(benchmark::State& state, PaintedDocument& document, Change change) {
+    OffscreenCanvas canvas(kSize);
+    canvas.paint(document, {.wait = true});
+    const std::size_t before = canvas.painter.uploadedBytes();
+    for (auto _ : state) {
+        change();
+        canvas.paint(document);
+        state.PauseTiming();
+        canvas.gl().glFinish();
+        state.ResumeTiming();
+    }
+    state.counters["bytes sent a frame"] =
+        benchmark::Counter(double(canvas.painter.uploadedBytes() - before), benchmark::Counter::kAvgIterations);
+}
+
+void paintUnchanged(benchmark::State& state) {
+    startApplication();
+    PaintedDocument document(kSize.width(), kSize.height());
+    addLayers(document);
+    paintFrames(state, document, [] {});
+}
+BENCHMARK(paintUnchanged)->Unit(benchmark::kMillisecond);
+
+void paintWithOneMovedLayer(benchmark::State& state) {
+    startApplication();
+    PaintedDocument document(kSize.width(), kSize.height());
+    addLayers(document);
+    LiveMeshRecord& mesh = *document.state.meshes.of(50);
+    std::vector<float> points = mesh.vertices();
+    paintFrames(state, document, [&] {
+        points[0] += 0.01f;
+        mesh.moveVertices(points);
+    });
+}
+BENCHMARK(paintWithOneMovedLayer)->Unit(benchmark::kMillisecond);
+
+}  // namespace
+}  // namespace quillo

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include <QByteArray>
+#include <QSize>
+#include <QSurfaceFormat>
+#include <QTransform>
+
+#include "app/base/change_notifier.h"
+#include "app/base/lifetime_guard.h"
+#include "app/base/task.h"
+
+namespace quillo {
+
+class LayerViewSource;
+struct StageLighting;
+
+/// What an OpenGL widget or context needs for the painter.
+QSurfaceFormat canvasSurfaceFormat();
+
+/// Where and how a document is painted.
+struct CanvasPaint {
+    QSize pixels{};          // of the framebuffer, all of which may be painted
+    QTransform transform{};  // from the document to those pixels, counted from the top left
+    /// For covers, thumbnails and the stage: the layers alone, without paper, previews and wireframes.
+    bool allLayers = false;
+    /// Nothing is left for a later paint, however long that takes.
+    bool wait = false;
+    const StageLighting* lighting = nullptr;  // null: unlit
+    /// Gets the milliseconds that painting each layer took.
+    std::function<void(int layer, double milliseconds)> onLayerPainted{};
+};
+
+/// Paints documents with OpenGL: textured, deformed layers with their blend modes, clip layers and lights.
+/// Keeps what it sent to the graphics card, and sends again only what changed.
+///
+/// One painter serves one context. Tells its listeners when there is more to see than the last paint could
+/// show: pictures still on their way to the card, or lights whose program was just loaded.
+class DocumentCanvasPainter : public ChangeNotifier {
+public:
+    DocumentCanvasPainter();
+    /// The context must be current if anything was painted and release() wasn't called.
+    ~DocumentCanvasPainter();
+    DocumentCanvasPainter(const DocumentCanvasPainter&) = delete;
+    DocumentCanvasPainter& operator=(const DocumentCanvasPainter&) = delete;
+
+    /// Paints into the current context's current framebuffer, over what is there. Leaves that framebuffer
+    /// bound, and blending, scissor and depth test off.
+    void paint(LayerViewSource& source, const CanvasPaint& paint);
+
+    /// Has the lights' program loaded, unless it is there. Call it whenever a canvas gets lights; until it is
+    /// loaded, and when it can't be, layers are painted unlit.
+    void loadLightingShader();
+
+    /// Frees everything on the graphics card; the next paint may use another context. The present one must
+    /// be current.
+    void release();
+
+    /// What was sent to the graphics card since the last release().
+    std::size_t uploadedBytes() const;
+
+private:
+    class Device;
+    Task<> readLightingShader();
+    void notifySoon();
+
+    std::unique_ptr<Device> device_;
+    std::optional<QByteArray> lightingSource_;
+    bool isLoadingLights_ = false;
+    bool isUnsupported_ = false;
+    LifetimeGuard guard_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,203 @@
+#include "app/canvas/layer_groups.h"
+
+#include "app/canvas/shader_program.h"
+
+namespace quillo {
+
+namespace {
+
+// One triangle over everything; the scissor box cuts it to the group's area.
+constexpr char kWholeCanvas[] = R"(#version 330 core
+void main() {
+    gl_Position = vec4(gl_VertexID == 1 ? 3.0 : -1.0, gl_VertexID == 2 ? 3.0 : -1.0, 0.0, 1.0);
+}
+)";
+
+constexpr char kOver[] = R"(#version 330 core
+uniform sampler2D group;
+uniform float opacity;
+out vec4 color;
+void main() {
+    color = texelFetch(group, ivec2(gl_FragCoord.xy), 0) * opacity;
+}
+)";
+
+// Colours are premultiplied; the formulas want them plain.
+constexpr char kBlend[] = R"(#version 330 core
+uniform sampler2D group;
+uniform sampler2D below;
+uniform float opacity;
+uniform int mode;
+out vec4 color;
+
+float hardLight(float top, float bottom) {
+    return top <= 0.5 ? 2.0 * top * bottom : 1.0 - 2.0 * (1.0 - top) * (1.0 - bottom);
+}
+float softLight(float top, float bottom) {
+    if (top <= 0.5) return bottom - (1.0 - 2.0 * top) * bottom * (1.0 - bottom);
+    float bright = bottom <= 0.25 ? ((16.0 * bottom - 12.0) * bottom + 4.0) * bottom : sqrt(bottom);
+    return bottom + (2.0 * top - 1.0) * (bright - bottom);
+}
+float colorDodge(float top, float bottom) {
+    if (bottom <= 0.0) return 0.0;
+    return top >= 1.0 ? 1.0 : min(1.0, bottom / (1.0 - top));
+}
+float colorBurn(float top, float bottom) {
+    if (bottom >= 1.0) return 1.0;
+    return top <= 0.0 ? 0.0 : 1.0 - min(1.0, (1.0 - bottom) / top);
+}
+float blend(float top, float bottom) {
+    switch (mode) {
+        case 1: return top * bottom;
+        case 4: return hardLight(bottom, top);
+        case 5: return softLight(top, bottom);
+        case 6: return hardLight(top, bottom);
+        case 7: return colorDodge(top, bottom);
+        case 8: return colorBurn(top, bottom);
+    }
+    return top;
+}
+
+void main() {
+    vec4 top = texelFetch(group, ivec2(gl_FragCoord.xy), 0) * opacity;
+    vec4 bottom = texelFetch(below, ivec2(gl_FragCoord.xy), 0);
+    vec3 plainTop = top.a > 0.0 ? min(top.rgb / top.a, 1.0) : vec3(0.0);
+    vec3 plainBottom = bottom.a > 0.0 ? min(bottom.rgb / bottom.a, 1.0) : vec3(0.0);
+    vec3 blended = vec3(blend(plainTop.r, plainBottom.r), blend(plainTop.g, plainBottom.g),
+                        blend(plainTop.b, plainBottom.b));
+    color.rgb = top.rgb * (1.0 - bottom.a) + bottom.rgb * (1.0 - top.a) + blended * top.a * bottom.a;
+    color.a = top.a + bottom.a * (1.0 - top.a);
+}
+)";
+
+}  // namespace
+
+GroupBuffers::GroupBuffers(Gl& gl) : gl_(gl) {
+    static_assert(int(LayerBlendMode::multiply) == 1 && int(LayerBlendMode::overlay) == 4 &&
+                  int(LayerBlendMode::colorBurn) == 8);
+    over_ = buildProgram(kWholeCanvas, kOver);
+    blend_ = buildProgram(kWholeCanvas, kBlend);
+    blend_->bind();
+    blend_->setUniformValue("below", 1);
+    gl_.glGenVertexArrays(1, &emptyArray_);
+}
+
+GroupBuffers::~GroupBuffers() {
+    for (Target& target : targets_) release(target);
+    release(below_);
+    gl_.glDeleteVertexArrays(1, &emptyArray_);
+}
+
+void GroupBuffers::beginPaint(GLuint framebuffer, QSize size) {
+    framebuffer_ = framebuffer;
+    size_ = size;
+    open_.clear();
+}
+
+void GroupBuffers::open(const QRect& area) {
+    const std::size_t depth = open_.size();
+    open_.push_back(area);
+    if (targets_.size() <= depth) targets_.resize(depth + 1);
+    prepareTarget(targets_[depth]);
+    bindTop();
+    constexpr GLfloat kClear[] = {0, 0, 0, 0};
+    gl_.glClearBufferfv(GL_COLOR, 0, kClear);
+}
+
+void GroupBuffers::close(LayerBlendMode mode, double opacity) {
+    QRect area;
+    const Target& group = leave(area);
+    switch (mode) {
+        case LayerBlendMode::normal: drawArea(*over_, group, opacity); break;
+        case LayerBlendMode::screen:
+            gl_.glBlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC_COLOR, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+            drawArea(*over_, group, opacity);
+            break;
+        case LayerBlendMode::add:
+            gl_.glBlendFunc(GL_ONE, GL_ONE);
+            drawArea(*over_, group, opacity);
+            break;
+        default: {
+            // A copy of what lies below: a framebuffer can't be read while it is painted.
+            prepareTarget(below_);
+            const GLuint target = open_.empty() ? framebuffer_ : targets_[open_.size() - 1].framebuffer;
+            const int left = area.left(), right = area.left() + area.width();
+            const int bottom = size_.height() - area.top() - area.height(), top = size_.height() - area.top();
+            gl_.glBindFramebuffer(GL_READ_FRAMEBUFFER, target);
+            gl_.glBindFramebuffer(GL_DRAW_FRAMEBUFFER, below_.framebuffer);
+            gl_.glBlitFramebuffer(left, bottom, right, top, left, bottom, right, top, GL_COLOR_BUFFER_BIT, GL_NEAREST);
+            gl_.glBindFramebuffer(GL_FRAMEBUFFER, target);
+
+            gl_.glActiveTexture(GL_TEXTURE1);
+            gl_.glBindTexture(GL_TEXTURE_2D, below_.texture);
+            gl_.glActiveTexture(GL_TEXTURE0);
+            gl_.glDisable(GL_BLEND);
+            blend_->bind();
+            blend_->setUniformValue("mode", int(mode));
+            drawArea(*blend_, group, opacity);
+            gl_.glEnable(GL_BLEND);
+        }
+    }
+    gl_.glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+}
+
+void GroupBuffers::closeAsMask() {
+    QRect area;
+    const Target& mask = leave(area);
+    gl_.glBlendFunc(GL_ZERO, GL_SRC_ALPHA);
+    drawArea(*over_, mask, 1);
+    gl_.glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+}
+
+const GroupBuffers::Target& GroupBuffers::leave(QRect& area) {
+    area = open_.back();
+    open_.pop_back();
+    bindTop();
+    // Cut to the group that ends: beyond it there is nothing of it.
+    gl_.glEnable(GL_SCISSOR_TEST);
+    gl_.glScissor(area.left(), size_.height() - area.top() - area.height(), area.width(), area.height());
+    return targets_[open_.size()];
+}
+
+void GroupBuffers::drawArea(QOpenGLShaderProgram& program, const Target& source, double opacity) {
+    program.bind();
+    program.setUniformValue("opacity", GLfloat(opacity));
+    gl_.glBindTexture(GL_TEXTURE_2D, source.texture);
+    gl_.glBindVertexArray(emptyArray_);
+    gl_.glDrawArrays(GL_TRIANGLES, 0, 3);
+    bindTop();
+}
+
+void GroupBuffers::bindTop() {
+    if (open_.empty()) {
+        gl_.glBindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
+        gl_.glDisable(GL_SCISSOR_TEST);
+        return;
+    }
+    const QRect& area = open_.back();
+    gl_.glBindFramebuffer(GL_FRAMEBUFFER, targets_[open_.size() - 1].framebuffer);
+    gl_.glEnable(GL_SCISSOR_TEST);
+    gl_.glScissor(area.left(), size_.height() - area.top() - area.height(), area.width(), area.height());
+}
+
+void GroupBuffers::prepareTarget(Target& target) {
+    if (target.size == size_) return;
+    release(target);
+    target.size = size_;
+    gl_.glGenTextures(1, &target.texture);
+    gl_.glBindTexture(GL_TEXTURE_2D, target.texture);
+    gl_.glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, size_.width(), size_.height(), 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+    gl_.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    gl_.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    gl_.glGenFramebuffers(1, &target.framebuffer);
+    gl_.glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
+    gl_.glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, target.texture, 0);
+}
+
+void GroupBuffers::release(Target& target) {
+    if (target.framebuffer) gl_.glDeleteFramebuffers(1, &target.framebuffer);
+    if (target.texture) gl_.glDeleteTextures(1, &target.texture);
+    target = {};
+}
+
+}  // namespace quillo

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+namespace quillo {
+
+/// The triangles of a mesh that are painted: without those that name a missing vertex, and without those
+/// that have an edge more than six times as long as at rest, which would smear the art across the canvas.
+/// Points are x, y pairs; rest points of another number are ignored.
+void dropStretchedTriangles(std::span<const float> rest, std::span<const float> positions,
+                            std::span<const std::uint16_t> indices, std::size_t vertexCount,
+                            std::vector<std::uint16_t>& kept);
+
+/// Every edge of the triangles once, as pairs of vertices.
+std::vector<std::uint16_t> wireframeEdges(std::span<const std::uint16_t> indices, std::size_t vertexCount);
+
+}  // namespace quillo

@@ -1,0 +1,170 @@
+#include "app/rig/ffd/ffd_basis_cache.h"
+
+#include <QCoroTask>
+#include <gmock/gmock.h>
+
+#include "app/base/log.h"
+#include "app/base/tool_enums.h"
+#include "app/engine/bindings/engine_worker_service.h"
+#include "app/rig/ffd/caged_layer_testing.h"
+#include "app/rig/ffd/engine_cage_fitter.h"
+
+namespace quillo {
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr int kLayer = CagedLayer::kLayer;
+
+struct CachedLayer : CagedLayer {
+    const EngineWorkerService workers{builtEnginePath()};
+    FfdBasisCache bases{document, engine, &workers};
+};
+
+}  // namespace
+
+TEST(FfdBasisCache, GivesABasisByWhichVerticesFollowTheCage) {
+    CachedLayer layer;
+    const auto basis = layer.bases.basisFor(kLayer, layer.cage());
+    ASSERT_TRUE(basis);
+    ASSERT_EQ(basis->vertexCount, CagedLayer::kSide * CagedLayer::kSide);
+    ASSERT_EQ(basis->controlCount, 4);
+    const auto weight = [&](int point, int x, int y) { return basis->weightsOf(point)[CagedLayer::vertexAt(x, y)]; };
+    EXPECT_GT(weight(0, 20, 20), 0.9);
+    EXPECT_NEAR(weight(0, 50, 50), 0.25, 0.02);
+    EXPECT_NEAR(weight(2, 20, 20), 0, 0.05);
+    float together = 0;
+    for (int point = 0; point < 4; ++point) together += weight(point, 40, 60);
+    EXPECT_NEAR(together, 1, 1e-3) << "moving the whole cage moves what it holds";
+}
+
+TEST(FfdBasisCache, BuildsAnewOnlyForAnotherShapeOrMesh) {
+    CachedLayer layer;
+    auto& cages = layer.document.part<MeshStore>();
+    const auto first = layer.bases.basisFor(kLayer, layer.cage());
+    const int revision = layer.bases.revision().value();
+    EXPECT_TRUE(layer.bases.isCurrent(kLayer));
+
+    cages.setCageDeltas("cage", {{5, 5}, {0, 0}, {0, 0}, {0, 0}});
+    EXPECT_EQ(layer.bases.basisFor(kLayer, layer.cage()), first);
+    EXPECT_EQ(layer.bases.revision().value(), revision);
+
+    cages.putCage(CagedLayer::square("cage", {2}));
+    EXPECT_FALSE(layer.bases.isCurrent(kLayer));
+    const auto cornered = layer.bases.basisFor(kLayer, layer.cage());
+    ASSERT_TRUE(cornered);
+    EXPECT_NE(cornered, first);
+
+    // Another mesh, though its record counts its changes from the beginning too.
+    const auto old = layer.document.meshes.of(kLayer);
+    std::vector<float> vertices = old->restVertices();
+    vertices[0] -= 5;
+    layer.document.meshes.create(kLayer, 100, 100).setVertices(vertices, old->uvs(), old->indices());
+    EXPECT_FALSE(layer.bases.isCurrent(kLayer));
+
+    // What can't be built leaves the engine with what it has.
+    const int generation = layer.bases.generationOf(kLayer);
+    EXPECT_FALSE(layer.bases.basisFor(kLayer, Cage("bare", kLayer, {{1, 1}, {2, 2}}, {}, {}, {})));
+    EXPECT_EQ(layer.bases.generationOf(kLayer), generation);
+}
+
+TEST(FfdBasisCache, BuildsInTheBackgroundAndDropsWhatIsStale) {
+    CachedLayer layer;
+    auto& cages = layer.document.part<MeshStore>();
+    const auto during = [&](const std::function<void()>& edit) {
+        auto build = layer.bases.ensureBasis(kLayer);
+        auto same = layer.bases.ensureBasis(kLayer);
+        edit();
+        const bool isReady = QCoro::waitFor(std::move(build));
+        EXPECT_EQ(QCoro::waitFor(std::move(same)), isReady);
+        return isReady;
+    };
+    EXPECT_FALSE(during([&] { cages.putCage(CagedLayer::square("cage", {1})); })) << "edited";
+    EXPECT_FALSE(during([&] { layer.bases.forgetLayer(kLayer); })) << "forgotten";
+    EXPECT_FALSE(during([&] { layer.bases.reset(); })) << "reset";
+    EXPECT_FALSE(layer.bases.isCurrent(kLayer));
+
+    const int revision = layer.bases.revision().value();
+    EXPECT_TRUE(during([] {}));
+    EXPECT_TRUE(layer.bases.isCurrent(kLayer));
+    EXPECT_EQ(layer.bases.revision().value(), revision + 1) << "both calls shared one build";
+    EXPECT_TRUE(QCoro::waitFor(layer.bases.ensureBasis(kLayer)));
+
+    cages.putCage(CagedLayer::square("second"));
+    EXPECT_FALSE(QCoro::waitFor(layer.bases.ensureBasis(kLayer))) << "two cages";
+}
+
+TEST(FfdBasisCache, GivesTheEngineTheOutlinesOnce) {
+    CachedLayer layer;
+    QStringList lines;
+    setLogSink([&](const QString& line) { lines << line; });
+    const std::vector<float> field = layer.bases.fieldOfLayer(kLayer);
+    layer.bases.fieldOfLayer(kLayer);
+    EXPECT_THAT(lines, ElementsAre("[FfdSetup] layer 7: 1 entry (sizes=[80], closed=[1]), maxDepth=1"));
+
+    layer.document.part<MeshStore>().putCage(
+        Cage("tail", kLayer, {{80, 80}, {85, 90}, {90, 90}}, {{0, 1}, {1, 2}}, {}, {}));
+    layer.bases.fieldOfLayer(kLayer);
+    layer.document.part<MeshStore>().clear();
+    EXPECT_TRUE(layer.bases.fieldOfLayer(kLayer).empty());
+    layer.document.meshes.clear();
+    const Cage cage = CagedLayer::square("cage");
+    const Cage* const cages[] = {&cage};
+    EXPECT_FALSE(layer.bases.ensureMultiLoop(kLayer, cages));
+    setLogSink({});
+    ASSERT_EQ(lines.size(), 2);
+    EXPECT_EQ(lines[1], "[FfdSetup] layer 7: 2 entries (sizes=[80, 41], closed=[1, 0]), maxDepth=1");
+
+    const auto role = [&](int x, int y) { return ffdBindRole(field, CagedLayer::vertexAt(x, y)); };
+    EXPECT_EQ(field.size(), std::size_t(CagedLayer::kSide * CagedLayer::kSide));
+    EXPECT_EQ(role(20, 20), FfdBindRole::cageAnchor);
+    EXPECT_EQ(role(50, 50), FfdBindRole::interior);
+    EXPECT_EQ(role(0, 0), FfdBindRole::outside);
+}
+
+TEST(FfdBasisCache, WithoutAnEngineDoesNothing) {
+    CachedLayer layer;
+    layer.engine.destroy();
+    EXPECT_FALSE(layer.bases.basisFor(kLayer, layer.cage()));
+    EXPECT_FALSE(QCoro::waitFor(layer.bases.ensureBasis(kLayer)));
+    EXPECT_TRUE(layer.bases.fieldOfLayer(kLayer).empty());
+    layer.bases.forgetLayer(kLayer);
+    layer.bases.reset();
+    layer.bases.dispose();
+}
+
+TEST(EngineCageFitter, FindsTheCageThatMakesADrawing) {
+    CachedLayer layer;
+    EngineCageFitter fitter(layer.document, layer.engine, layer.bases);
+    const std::vector<QPointF> deltas{{6, -3}, {0, 0}, {-2, 4}, {0, 0}};
+    const auto drawing = fitter.deform(layer.cage(), deltas);
+    ASSERT_TRUE(drawing);
+    for (int round = 0; round < 2; ++round) {  // the second one meets another basis
+        const auto fit = fitter.fit(layer.cage(), *drawing);
+        ASSERT_TRUE(fit);
+        EXPECT_LT(fit->report.maxError, 0.01);
+        for (int i = 0; i < 4; ++i) {
+            EXPECT_NEAR(fit->deltas[i].x(), deltas[i].x(), 0.02) << i;
+            EXPECT_NEAR(fit->deltas[i].y(), deltas[i].y(), 0.02) << i;
+        }
+        layer.bases.forgetLayer(kLayer);
+    }
+    EXPECT_FALSE(fitter.fit(layer.cage(), std::vector<float>{1, 2})) << "a drawing of another mesh";
+}
+
+TEST(FitCageDeltas, BringsVerticesToTheirTargets) {
+    CachedLayer layer;
+    const VertexTarget targets[] = {{.vertex = CagedLayer::vertexAt(20, 20), .offset = {4, 8}, .weight = 4}};
+    EXPECT_FALSE(fitCageDeltas(layer.engine, kLayer, 4, targets, 1e-3)) << "no basis yet";
+    const auto basis = layer.bases.basisFor(kLayer, layer.cage());
+    const auto deltas = fitCageDeltas(layer.engine, kLayer, 4, targets, 1e-6);
+    ASSERT_TRUE(basis && deltas);
+    QPointF reached;
+    for (int point = 0; point < 4; ++point) reached += (*deltas)[point] * basis->weightsOf(point)[targets[0].vertex];
+    EXPECT_NEAR(reached.x(), 4, 0.01);
+    EXPECT_NEAR(reached.y(), 8, 0.01);
+    EXPECT_FALSE(fitCageDeltas(layer.engine, kLayer, 4, {}, 1e-3));
+}
+
+}  // namespace quillo

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "app/base/lifetime_guard.h"
+#include "app/base/task.h"
+#include "app/rig/commands/edit_cage_command.h"
+#include "app/rig/mesh/hugging_mesh.h"
+
+namespace quillo {
+
+class EngineWorkerService;
+struct EditorContext;
+
+/// Makes layers that move other layers: a new layer whose mesh hugs those that it is made of. Each is one undo
+/// step. False when no layer was made; the log tells why.
+class MeshLayerBuilder {
+public:
+    /// Borrows both.
+    MeshLayerBuilder(EditorContext& context, const EngineWorkerService& workers)
+        : context_(context), workers_(workers) {}
+
+    /// A pose layer to which two or more image layers are bound. A member of a unified image is moved by that
+    /// image alone, which is bound in its place.
+    Task<bool> buildPoseLayer(std::vector<int> layers, MeshSpacing spacing);
+    /// One image made of two or more image layers. `cage` is in document pixels.
+    Task<bool> createUnifiedImage(std::vector<int> members, CageShape cage = {});
+
+private:
+    struct VerifiedMesh {
+        HuggingMesh mesh;
+        double padding = 0;
+    };
+    Task<std::optional<VerifiedMesh>> buildVerifiedMesh(std::vector<int> members);
+    int countVerticesOutside(const HuggingMesh& mesh, const std::vector<int>& members) const;
+    bool canBuild(const char* what, const std::vector<int>& layers) const;
+    bool areStillThere(const std::vector<int>& layers) const;
+
+    EditorContext& context_;
+    const EngineWorkerService& workers_;
+    LifetimeGuard guard_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,153 @@
+#include "app/rig/mesh/mesh_layer_builder.h"
+
+#include <QCoroTask>
+#include <gmock/gmock.h>
+
+#include "app/base/json.h"
+#include "app/base/log.h"
+#include "app/rig/mesh/mesh_binding.h"
+#include "app/rig/mesh/mesh_notices.h"
+#include "app/rig/mesh/pictured_layer_testing.h"
+#include "app/rig/mesh/pose_layer_form.h"
+#include "app/rig/mesh/remesh_service.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/pose_bindings.h"
+
+namespace quillo {
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr MeshSpacing kSpacing{.padding = 6, .minSpacing = 8, .maxSpacing = 20};
+
+// Two discs that overlap, with meshes of their own.
+struct DiscSession : PictureSession {
+    MeshLayerBuilder builder{context, workers};
+
+    DiscSession() {
+        addDisc(1, 100, {40, 40});
+        addDisc(2, 80, {120, 60});
+        RemeshService service(context, workers);
+        for (const int id : {1, 2})
+            EXPECT_TRUE(QCoro::waitFor(service.remeshLayer(id, {.padding = 3, .minSpacing = 8})));
+        commands.clear();
+    }
+    LayerNode& newest() { return *document.layers.document()->rootLayers.front(); }
+    OrderedSet<int> posesOf(int layer) { return document.part<PoseBindings>().linkedIds(layer); }
+};
+
+}  // namespace
+
+TEST(MeshLayerBuilder, MakesAPoseLayerThatItsLayersFollow) {
+    DiscSession session;
+    const Json before = documentToJson(*session.document.layers.document());
+    ASSERT_TRUE(QCoro::waitFor(session.builder.buildPoseLayer({1, 2, 77}, kSpacing)));
+    const LayerNode& pose = session.newest();
+    const int id = pose.id;
+    ASSERT_EQ(pose.kind(), LayerKind::pose);
+    EXPECT_EQ(pose.name, "Pose layer 1");
+    EXPECT_EQ(session.document.selection.firstId(), id);
+    EXPECT_EQ(session.posesOf(1), OrderedSet<int>{id});
+    EXPECT_EQ(session.posesOf(2), OrderedSet<int>{id});
+
+    const auto mesh = session.document.meshes.of(id);
+    ASSERT_TRUE(mesh);
+    EXPECT_EQ(mesh->uvs().size(), mesh->vertices().size());
+    const QRectF bounds = pose.outline()->boundingRect();
+    EXPECT_LT(bounds.left(), 40 - 6);
+    EXPECT_GT(bounds.right(), 200 + 6);
+    EXPECT_LT(bounds.width(), 160 + 6 + 40);
+    const std::vector<float> vertices = mesh->vertices();
+
+    session.commands.undo();
+    EXPECT_EQ(documentToJson(*session.document.layers.document()), before);
+    EXPECT_FALSE(session.document.meshes.of(id));
+    EXPECT_TRUE(session.posesOf(1).empty());
+    session.commands.redo();
+    EXPECT_EQ(session.newest().id, id);
+    EXPECT_EQ(session.document.meshes.of(id)->vertices(), vertices);
+    EXPECT_EQ(session.posesOf(2), OrderedSet<int>{id});
+}
+
+TEST(MeshLayerBuilder, MakesAUnifiedImageAroundAllVerticesOfItsMembers) {
+    DiscSession session;
+    const CageShape cage{
+        .points = {{100, 100}, {150, 100}, {120, 140}}, .edges = {{0, 1}, {1, 2}, {2, 0}}, .breakpoints = {1}};
+    ASSERT_TRUE(QCoro::waitFor(session.builder.createUnifiedImage({1, 2}, cage)));
+    const auto* unified = layerAs<UnifiedImageLayer>(&session.newest());
+    ASSERT_TRUE(unified);
+    const int id = unified->id;
+    EXPECT_THAT(unified->memberLayerIds, ElementsAre(1, 2));
+    EXPECT_EQ(unified->name, "Unified layer 1");
+    const Cage* own = session.document.part<MeshStore>().firstCageOfLayer(id);
+    ASSERT_TRUE(own);
+    EXPECT_TRUE(own->id().startsWith("cage_"));
+    EXPECT_EQ(unified->toDocument(own->controlPoints()[2]), QPointF(120, 140));
+
+    const auto mesh = session.document.meshes.of(id);
+    for (const int member : {1, 2}) {
+        std::vector<float> points;
+        const auto vertices = session.document.meshes.of(member)->vertices();
+        for (std::size_t i = 0; i < vertices.size(); i += 2) {
+            const QPointF point =
+                session.document.layers.layerNodeById(member)->toDocument({vertices[i], vertices[i + 1]}) -
+                QPointF(unified->x, unified->y);
+            points.insert(points.end(), {float(point.x()), float(point.y())});
+        }
+        const MeshBinding binding =
+            bindMeshVerticesToCdt(builtEngine().engine, mesh->vertices(), mesh->indices(), points);
+        for (std::size_t i = 0; i < binding.pointCount(); ++i) ASSERT_TRUE(binding.isInside(i)) << member << ", " << i;
+    }
+
+    // Its members are moved by it alone.
+    session.addDisc(9, 50, {10, 10});
+    ASSERT_TRUE(QCoro::waitFor(session.builder.buildPoseLayer({1, 2, 9}, kSpacing)));
+    const int pose = session.newest().id;
+    EXPECT_EQ(session.posesOf(id), OrderedSet<int>{pose});
+    EXPECT_EQ(session.posesOf(9), OrderedSet<int>{pose});
+    EXPECT_TRUE(session.posesOf(1).empty());
+}
+
+TEST(MeshLayerBuilder, NeedsTwoImageLayersThatStay) {
+    DiscSession session;
+    EXPECT_FALSE(QCoro::waitFor(session.builder.buildPoseLayer({1, 77}, kSpacing)));
+    auto build = session.builder.buildPoseLayer({1, 2}, kSpacing);
+    session.document.layers.takeLayer(2);
+    EXPECT_FALSE(QCoro::waitFor(std::move(build)));
+    auto unify = session.builder.createUnifiedImage({1, 2});
+    session.document.layers.setDocument(std::nullopt);
+    EXPECT_FALSE(QCoro::waitFor(std::move(unify)));
+    EXPECT_FALSE(QCoro::waitFor(session.builder.createUnifiedImage({1, 2})));
+    EXPECT_TRUE(session.commands.undoList().empty());
+}
+
+TEST(MeshLayerBuilder, RefusesMeshesThatCannotBeDrawn) {
+    PictureSession session;
+    for (const int id : {1, 2}) session.addDisc(id, 400);
+    QString warning;
+    const Subscription warnings =
+        session.document.part<MeshNotices>().warning.listen([&](const QString& text) { warning = text; });
+    MeshLayerBuilder builder(session.context, session.workers);
+    EXPECT_FALSE(QCoro::waitFor(builder.buildPoseLayer({1, 2}, {.padding = 1, .minSpacing = 0.1, .maxSpacing = 0.1})));
+    EXPECT_THAT(warning.toStdString(), testing::HasSubstr("65535"));
+    EXPECT_TRUE(session.commands.undoList().empty());
+}
+
+TEST(PoseLayerForm, IsFreeAgainAfterEachAttempt) {
+    DiscSession session;
+    int attempts = 0;
+    session.document.selection.setAll({1, 2});
+    PoseLayerForm form(session.context, session.builder, [&] { ++attempts; });
+    EXPECT_GT(form.spacing().minSpacing, 1);
+    ASSERT_TRUE(form.canBuild());
+    auto build = form.build();
+    EXPECT_TRUE(form.isBusy());
+    EXPECT_FALSE(form.canBuild());
+    session.document.layers.takeLayer(2);  // the attempt fails
+    QCoro::waitFor(std::move(build));
+    EXPECT_FALSE(form.isBusy());
+    EXPECT_EQ(attempts, 1);
+}
+
+}  // namespace quillo

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "app/rig/model/kernel/kernel_schema.h"
+
+namespace quillo {
+
+/// The trained expression kernel as the project keeps it: `document.part<SavedKernelFit>()`. Whoever trains the
+/// kernel stores its fit here, and takes it up again when a project was opened.
+struct SavedKernelFit {
+    KernelSchema schema = defaultKernelSchema();
+    std::vector<float> values{};         // empty when the kernel was not trained
+    std::optional<QString> trainedAt{};  // ISO 8601
+};
+
+}  // namespace quillo

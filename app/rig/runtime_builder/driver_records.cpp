@@ -1,0 +1,134 @@
+#include "app/rig/runtime_builder/driver_records.h"
+
+#include <algorithm>
+
+#include "app/animation/model/clips/clip_store.h"
+#include "app/files/runtime/layer_chunks.h"
+#include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/expressions/key_package_list.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
+
+namespace quillo {
+
+namespace {
+
+template <class Key, class Value>
+std::map<Key, Value> sorted(const OrderedMap<Key, Value>& values) {
+    return {values.begin(), values.end()};
+}
+
+std::vector<QPointF> curvePointsOrEmpty(const std::optional<TimingCurve>& curve) {
+    return curve ? curve->stops : std::vector<QPointF>{};
+}
+
+std::map<QString, std::vector<QPointF>> curvePoints(const OrderedMap<QString, TimingCurve>& curves) {
+    std::map<QString, std::vector<QPointF>> points;
+    for (const auto& [source, curve] : curves) points[source] = curve.stops;
+    return points;
+}
+
+template <class Value>
+std::optional<Value> valueOf(const OrderedMap<int, Value>& values, int layer) {
+    const Value* const value = values.get(layer);
+    return value ? std::optional(*value) : std::nullopt;
+}
+
+std::vector<int> ascendingIds(const std::vector<LayerChunk>& layers) {
+    std::vector<int> ids;
+    for (const LayerChunk& layer : layers) ids.push_back(layer.id);
+    std::sort(ids.begin(), ids.end());
+    return ids;
+}
+
+ClipChunk::Key clipKeyRecord(const ClipKey& key) {
+    ClipChunk::Key record{key.t, key.easing, {}};
+    for (const int layer : key.touchedLayers()) {
+        record.lanes[layer] = {key.deltas.valueOr(layer, {}), valueOf(key.appearance.opacity, layer),
+                               valueOf(key.appearance.visibility, layer), valueOf(key.appearance.blendMode, layer)};
+    }
+    return record;
+}
+
+}  // namespace
+
+std::vector<PoseChunk> poseRecords(const PoseKeyframeStore& poses, const std::vector<LayerChunk>& layers) {
+    std::vector<PoseChunk> records;
+    for (const int layer : ascendingIds(layers)) {
+        PoseChunk record{layer, {}};
+        for (const PoseKeyframe& keyframe : poses.keyframesOf(layer)) {
+            const LayerAppearance& look = keyframe.appearance;
+            record.keyframes.push_back({keyframe.dir, keyframe.roll, keyframe.deltas, sorted(keyframe.overrides),
+                                        sorted(look.opacity), sorted(look.visibility), sorted(look.blendMode)});
+        }
+        if (!record.keyframes.empty()) records.push_back(std::move(record));
+    }
+    return records;
+}
+
+std::vector<EyePoseChunk> eyePoseRecords(const EyeKeyframeStore& poses, const std::vector<LayerChunk>& layers) {
+    std::vector<EyePoseChunk> records;
+    for (const int layer : ascendingIds(layers)) {
+        EyePoseChunk record{layer, {}};
+        for (const EyeKeyframe& keyframe : poses.keyframesOf(layer))
+            record.keyframes.push_back({keyframe.head, keyframe.gaze, keyframe.deltas});
+        if (!record.keyframes.empty()) records.push_back(std::move(record));
+    }
+    return records;
+}
+
+std::vector<ExpressionChunk> expressionRecords(const ExpressionList& expressions) {
+    std::vector<ExpressionChunk> records;
+    for (const ExpressionKeyframe& expression : expressions.expressions()) {
+        ExpressionChunk& record = records.emplace_back();
+        record.id = expression.id;
+        record.name = expression.name;
+        record.deltas = sorted(expression.deltas);
+        record.opacity = sorted(expression.appearance.opacity);
+        record.visible = sorted(expression.appearance.visibility);
+        record.blend = sorted(expression.appearance.blendMode);
+        record.clips = sorted(expression.clipTargets);
+        record.weightCurve = curvePointsOrEmpty(expression.weightCurve);
+        record.opacityCurve = curvePointsOrEmpty(expression.opacityCurve);
+        record.visibilityThreshold = expression.visibilityThreshold.value_or(record.visibilityThreshold);
+        record.blendThreshold = expression.blendThreshold.value_or(record.blendThreshold);
+        record.clipThreshold = expression.clipThreshold.value_or(record.clipThreshold);
+        record.pairWeight = curvePoints(expression.pairWeightCurves);
+        record.pairOpacity = curvePoints(expression.pairOpacityCurves);
+    }
+    return records;
+}
+
+std::vector<ParameterChunk> parameterRecords(const KeyPackageList& packages) {
+    std::vector<ParameterChunk> records;
+    for (const KeyPackage& package : packages.packages()) {
+        const QString name =
+            packages.displayName(int(records.size()), [](const QString& key) { return key.toUpper(); });
+        ParameterChunk& record = records.emplace_back();
+        record.id = package.id;
+        record.name = name;
+        record.region = package.region.value_or(-1);
+        record.easeMs = package.easeMs;
+        for (const KeyPackageSample& sample : package.samples)
+            record.samples.push_back({sample.exprId.value_or(QString()), sample.pos});
+    }
+    return records;
+}
+
+std::vector<ClipChunk> clipRecords(const ClipStore& clips, const std::vector<LayerChunk>& layers) {
+    std::vector<ClipChunk> records;
+    for (const LayerChunk& layer : layers) {
+        for (const AnimationClip& clip : clips.clipsOfLayer(layer.id)) {
+            ClipChunk& record = records.emplace_back();
+            record.id = clip.id;
+            record.name = clip.name;
+            record.layer = clip.layerId;
+            record.loop = clip.loop;
+            record.timing = curvePointsOrEmpty(clip.timing);
+            for (const ClipKey& key : clip.keys) record.keys.push_back(clipKeyRecord(key));
+        }
+    }
+    return records;
+}
+
+}  // namespace quillo

@@ -1,0 +1,27 @@
+#pragma once
+
+// What moves the rig of a document, as runtime models hold it.
+
+#include <vector>
+
+#include "app/files/runtime/driver_chunks.h"
+
+namespace quillo {
+
+class ClipStore;
+class ExpressionList;
+class EyeKeyframeStore;
+class KeyPackageList;
+class PoseKeyframeStore;
+struct LayerChunk;
+
+// By ascending layer. Only layers of the model have poses there.
+std::vector<PoseChunk> poseRecords(const PoseKeyframeStore& poses, const std::vector<LayerChunk>& layers);
+std::vector<EyePoseChunk> eyePoseRecords(const EyeKeyframeStore& poses, const std::vector<LayerChunk>& layers);
+
+std::vector<ExpressionChunk> expressionRecords(const ExpressionList& expressions);
+std::vector<ParameterChunk> parameterRecords(const KeyPackageList& packages);
+/// Layer after layer, in the order of the model.
+std::vector<ClipChunk> clipRecords(const ClipStore& clips, const std::vector<LayerChunk>& layers);
+
+}  // namespace quillo

@@ -1,0 +1,50 @@
+#include "app/rig/runtime_builder/kernel_record.h"
+
+#include "app/l10n/app_localizations.h"
+#include "app/rig/model/kernel/kernel_regions.h"
+
+namespace quillo {
+
+namespace {
+
+/// The offsets of the layout's layers one after another; none when the target doesn't fit the layout.
+std::optional<std::vector<float>> packKernelSampleDeltas(const LayerDeltas& target,
+                                                         const std::vector<KernelChunk::LayoutEntry>& layout) {
+    std::vector<float> packed;
+    for (const KernelChunk::LayoutEntry& entry : layout) {
+        const std::vector<QPointF>* const offsets = target.get(entry.layer);
+        if (!offsets || 2 * offsets->size() != std::size_t(entry.floatCount)) return std::nullopt;
+        for (const QPointF& offset : *offsets) packed.insert(packed.end(), {float(offset.x()), float(offset.y())});
+    }
+    return packed;
+}
+
+}  // namespace
+
+std::optional<KernelChunk> kernelRecord(const TrainedKernel& kernel, const KernelRegionSet& regions) {
+    if (kernel.fit.empty()) return std::nullopt;
+    KernelChunk record;
+    record.source = kernel.schema.source;
+    record.features = kernel.schema.features;
+    record.cloudPoints = kernel.schema.cloudPoints;
+    record.layout = kernel.layout;
+    record.nodeRegion = kernel.nodeRegion;
+    record.regionCount = kernel.regionCount;
+    for (const KernelRegion& region : regions.regions()) {
+        record.regionNames[region.id] = region.name;
+        if (region.cloudPointsManual && !region.cloudPoints.empty())
+            record.overrides[region.id].assign(region.cloudPoints.begin(), region.cloudPoints.end());
+    }
+    for (const TrainedKernel::Keyframe& keyframe : kernel.keyframes) {
+        auto deltas = packKernelSampleDeltas(keyframe.target, kernel.layout);
+        if (!deltas) continue;
+        const QString name =
+            keyframe.name.isEmpty() ? currentMessages().kfNumber(qint64(record.samples.size()) + 1) : keyframe.name;
+        record.samples.push_back({name, keyframe.expressionId, keyframe.cloud, keyframe.features, std::move(*deltas)});
+    }
+    record.fit = kernel.fit;
+    record.transitions = kernel.transitions;
+    return record;
+}
+
+}  // namespace quillo

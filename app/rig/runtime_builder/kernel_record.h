@@ -1,0 +1,39 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include <QHashFunctions>
+#include <QString>
+
+#include "app/files/runtime/driver_chunks.h"
+#include "app/rig/model/common/layer_values.h"
+#include "app/rig/model/kernel/kernel_schema.h"
+
+namespace quillo {
+
+class KernelRegionSet;
+
+/// An expression kernel that is ready for use, as its trainer gives it to runtime models.
+struct TrainedKernel {
+    /// A tracked face that it was trained on.
+    struct Keyframe {
+        QString name{};
+        QString expressionId{};         // empty for none
+        std::vector<float> cloud{};     // x, y, z of each point
+        std::vector<float> features{};  // one value for each feature of the schema
+        LayerDeltas target{};           // what the rig was to do
+    };
+    KernelSchema schema{};
+    std::vector<KernelChunk::LayoutEntry> layout{};
+    std::vector<int> nodeRegion{};  // for each cage node of the layout
+    int regionCount = 0;
+    std::vector<Keyframe> keyframes{};
+    std::vector<float> fit{};
+    bool transitions = false;
+};
+
+/// None for a kernel without a fit. Keyframes that lack a layer of the layout are left out.
+std::optional<KernelChunk> kernelRecord(const TrainedKernel& kernel, const KernelRegionSet& regions);
+
+}  // namespace quillo

@@ -1,0 +1,168 @@
+#include "app/rig/runtime_builder/layer_records.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "app/document/model/document_state.h"
+#include "app/document/model/layer_pixel_store.h"
+#include "app/files/runtime/runtime_blob_writer.h"
+#include "app/l10n/app_localizations.h"
+#include "app/rig/ffd/ffd_basis.h"
+#include "app/rig/model/kernel/kernel_regions.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/pose_bindings.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr int kMostVertices = 65535;
+constexpr int kLargestPictureSide = 16384;
+
+RuntimeLayerKind runtimeKind(LayerKind kind) {
+    switch (kind) {
+        case LayerKind::pose: return RuntimeLayerKind::pose;
+        case LayerKind::unifiedImage: return RuntimeLayerKind::unified;
+        default: return RuntimeLayerKind::image;
+    }
+}
+
+std::vector<int> ascending(const OrderedSet<int>& ids) {
+    std::vector<int> sorted(ids.begin(), ids.end());
+    std::sort(sorted.begin(), sorted.end());
+    return sorted;
+}
+
+class LayerRecordCollector {
+public:
+    LayerRecordCollector(DocumentState& document, const LayerPixelStore& pixels, const LayerPayloads& payloads)
+        : document_(document), pixels_(pixels), payloads_(payloads) {
+        for (const KernelRegion& region : document.part<KernelRegionSet>().regions())
+            for (const CageNodeRef& node : region.nodes)
+                regionOfNode_.emplace(node, region.id);  // the first one counts
+    }
+
+    void collect(const LayerList& layers, double opacity, bool visible) {
+        for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer) {
+            const LayerNode& node = **layer;
+            const bool isShown = visible && document_.layers.looks().flagOf(node.id, node.isVisible).value();
+            if (const auto* group = layerAs<GroupLayer>(&node)) {
+                collect(group->children, opacity * group->opacity, isShown);
+            } else {
+                records.push_back(buildLayerRecord(node, opacity, isShown));
+            }
+        }
+    }
+
+    std::vector<LayerChunk> records;
+
+private:
+    LayerChunk buildLayerRecord(const LayerNode& node, double inheritedOpacity, bool visible) {
+        LayerChunk record;
+        record.id = node.id;
+        record.kind = runtimeKind(node.kind());
+        record.name = node.name;
+        record.w = node.width;
+        record.h = node.height;
+        record.look = lookOf(node, inheritedOpacity, visible);
+        record.parents = ascending(document_.part<PoseBindings>().linkedIds(node.id));
+        if (const auto* unified = layerAs<UnifiedImageLayer>(&node))
+            record.members = ascending(unified->memberLayerIds);
+        addMesh(record);
+        addPicture(record);
+        addCage(record);
+        return record;
+    }
+
+    LayerChunkLook lookOf(const LayerNode& node, double inheritedOpacity, bool visible) {
+        LayerLookNotifiers& looks = document_.layers.looks();
+        const QPointF offset = looks.offsetOf(node.id).value();
+        const double opacity = inheritedOpacity * looks.opacityOf(node.id, node.opacity).value();
+        return {.x = node.x,
+                .y = node.y,
+                .scale = node.scale,
+                .scaleY = node.verticalScale(),
+                .rotation = node.rotation,
+                .opacity = std::clamp(opacity, 0.0, 1.0),
+                .visible = visible,
+                .blend = looks.blendModeOf(node.id, node.blendMode()).value(),
+                .tx = offset.x(),
+                .ty = offset.y(),
+                .clipTargets = looks.clipTargetsOf(node.id).value()};
+    }
+
+    void addMesh(LayerChunk& record) {
+        const auto mesh = document_.meshes.of(record.id);
+        if (!mesh) return;
+        record.rest = mesh->restVertices();
+        if (const std::size_t count = record.rest.size() / 2; count > kMostVertices)
+            throw RuntimeBlobError(
+                currentMessages().layerLayerHasVerticesVerticesTheRuntime(record.name, qint64(count)));
+        record.indices.assign(mesh->indices().begin(), mesh->indices().end());
+
+        // Meshes keep their texture coordinates in the layer's pixels.
+        record.uvs.resize(record.rest.size());
+        if (record.w <= 0 || record.h <= 0) return;
+        const std::vector<float>& uvs = mesh->uvs();
+        for (std::size_t i = 0; i + 1 < std::min(uvs.size(), record.uvs.size()); i += 2) {
+            record.uvs[i] = uvs[i] / float(record.w);
+            record.uvs[i + 1] = uvs[i + 1] / float(record.h);
+        }
+    }
+
+    void addPicture(LayerChunk& record) {
+        const auto gathered = payloads_.pictures.find(record.id);
+        const bool isGathered = gathered != payloads_.pictures.end();
+        const std::shared_ptr<const LayerPixelRecord> pixels =
+            isGathered ? gathered->second.record : pixels_.get(record.id);
+        if (!pixels) return;
+        record.texW = pixels->width();
+        record.texH = pixels->height();
+        if (std::max(record.texW, record.texH) > kLargestPictureSide)
+            throw RuntimeBlobError(
+                currentMessages().layerLayerIsAWidthHeightPicture(record.name, record.texW, record.texH));
+        if (isGathered) record.texture = gathered->second.colour;
+    }
+
+    void addCage(LayerChunk& record) {
+        const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(record.id);
+        if (!cage) return;
+        for (int i = 0; i < cage->pointCount(); ++i) {
+            const QPointF point = cage->controlPoints()[i];
+            record.cageRest.push_back(float(point.x()));
+            record.cageRest.push_back(float(point.y()));
+            const auto region = regionOfNode_.find({record.id, i});
+            record.nodeRegion.push_back(region == regionOfNode_.end() ? -1 : region->second);
+        }
+        const auto found = payloads_.bases.find(record.id);
+        if (found == payloads_.bases.end() || !found->second) return;
+        const FfdBasis& basis = *found->second;
+        if (basis.controlCount == cage->pointCount() && std::size_t(basis.vertexCount) == record.rest.size() / 2)
+            record.basis = basis.weights;
+    }
+
+    DocumentState& document_;
+    const LayerPixelStore& pixels_;
+    const LayerPayloads& payloads_;
+    std::unordered_map<CageNodeRef, int> regionOfNode_;
+};
+
+}  // namespace
+
+std::vector<LayerChunk> collectLayerRecords(DocumentState& document, const LayerPixelStore& pixels,
+                                            const LayerPayloads& payloads) {
+    LayerRecordCollector collector(document, pixels, payloads);
+    if (const LayerDocument* tree = document.layers.document()) collector.collect(tree->rootLayers, 1, true);
+    return std::move(collector.records);
+}
+
+std::vector<QPointF> authoredCageDeltas(DocumentState& document, int layer) {
+    const Cage* const cage = document.part<MeshStore>().firstCageOfLayer(layer);
+    if (!cage || layerAs<PoseLayerNode>(document.layers.layerNodeById(layer))) return {};
+    if (!document.part<PoseBindings>().isBound(layer)) return cage->controlDeltas();
+    const std::vector<QPointF>* const authored = document.part<AuthoredOffsets>().find(layer);
+    return authored ? *authored : std::vector<QPointF>{};
+}
+
+}  // namespace quillo

@@ -722,6 +722,7 @@ RIGBRIDGE_API void DepthBake_Free(uint64_t bake);
 RIGBRIDGE_API int32_t Spout_Start(const char* name);
 // Where to write the next frame: width x height x 4 bytes RGBA8, rows top first. Null while a frame is open.
 RIGBRIDGE_API uint8_t* Spout_BeginFrame(int32_t width, int32_t height);
+// 0 without an open frame and while the frames before could not be sent; this one is tried all the same.
 RIGBRIDGE_API int32_t Spout_EndFrame(void);
 RIGBRIDGE_API int32_t Spout_IsRunning(void);
 RIGBRIDGE_API void Spout_Stop(void);

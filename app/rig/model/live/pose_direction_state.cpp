@@ -18,7 +18,8 @@ void PoseDirectionState::set(int layer, PoseDirection direction) {
 bool PoseDirectionState::setLiveDirection(int layer, PoseDirection direction) {
     if (const PoseDirection* stored = find(layer)) {
         const QPointF way = direction.direction - stored->direction;
-        if (std::hypot(way.x(), way.y()) < kRounding && std::abs(direction.roll - stored->roll) < kRounding) return false;
+        if (std::hypot(way.x(), way.y()) < kRounding && std::abs(direction.roll - stored->roll) < kRounding)
+            return false;
     }
     set(layer, direction);
     return true;

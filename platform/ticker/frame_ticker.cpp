@@ -9,7 +9,8 @@ namespace {
 
 // Screens without a beat of their own, such as virtual ones, tell 0 or nonsense.
 std::chrono::nanoseconds framePeriod() {
-    const QScreen* const screen = qobject_cast<QGuiApplication*>(QCoreApplication::instance()) ? QGuiApplication::primaryScreen() : nullptr;
+    const bool hasScreens = qobject_cast<QGuiApplication*>(QCoreApplication::instance());
+    const QScreen* const screen = hasScreens ? QGuiApplication::primaryScreen() : nullptr;
     const double rate = screen ? screen->refreshRate() : 0;
     return std::chrono::nanoseconds(qint64(1e9 / (rate >= 24 && rate <= 500 ? rate : 60)));
 }
@@ -28,6 +29,12 @@ void FrameTicker::start() {
     awaitNextFrame();
 }
 
+void FrameTicker::callEvery(int frames) {
+    if (frames == stride_) return;
+    stride_ = frames;
+    if (running()) awaitNextFrame();
+}
+
 void FrameTicker::fire() {
     awaitNextFrame();
     tick_(std::chrono::microseconds(watch_.nsecsElapsed() / 1000));
@@ -36,7 +43,7 @@ void FrameTicker::fire() {
 // The timer counts whole milliseconds, hence not a plain interval.
 void FrameTicker::awaitNextFrame() {
     const auto now = std::chrono::nanoseconds(watch_.nsecsElapsed());
-    const auto next = (now / period_ + 1) * period_;
+    const auto next = (now / period_ + stride_) * period_;
     timer_.start(std::chrono::ceil<std::chrono::milliseconds>(next - now));
 }
 

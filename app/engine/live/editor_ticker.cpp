@@ -29,8 +29,7 @@ void EditorTicker::tick(std::chrono::microseconds elapsed) {
     const Milliseconds step = elapsed - std::exchange(lastTick_, elapsed);
     const Beat beat{std::clamp(step.count(), 0.0, kLongestStepMs), Milliseconds(elapsed).count()};
     bool moves = false;
-    for (std::size_t i = 0; i < steps_.size(); ++i)
-        runGuarded("EditorTicker", [&] { moves |= steps_[i](beat); });
+    for (std::size_t i = 0; i < steps_.size(); ++i) runGuarded("EditorTicker", [&] { moves |= steps_[i](beat); });
     if (moves) runGuarded("EditorTicker", [&] { rig_.requestFrame(); });
 }
 

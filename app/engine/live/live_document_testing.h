@@ -4,7 +4,6 @@
 
 #include <QCoroTask>
 #include <QCoroTimer>
-#include <QTest>
 
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
@@ -23,34 +22,48 @@
 
 namespace quillo {
 
+inline void wait(int milliseconds) { QCoro::waitFor(QCoro::sleepFor(std::chrono::milliseconds(milliseconds))); }
+
+inline bool waitUntil(const std::function<bool()>& condition) {
+    for (int i = 0; i < 3000 && !condition(); ++i) wait(10);
+    return condition();
+}
+
 inline constexpr int kCaged = 7;
 inline constexpr int kMiddleVertex = 12;
 
-/// A layer with a grid of 5 x 5 vertices, 10 pixels apart, and a square cage around its middle.
+/// Layers of 40 x 40 pixels, from kCaged on, with a square cage around the middle of each. By default one
+/// with a grid of 5 x 5 vertices.
 struct CagedDocument {
     DocumentState state;
-    QString cageId = QStringLiteral("cage");
 
-    CagedDocument() {
+    explicit CagedDocument(int layers = 1, int side = 5) {
         LayerDocument tree{40, 40};
-        tree.rootLayers.push_back(std::make_unique<ImageLayer>(
-            LayerFields{.id = kCaged, .name = QStringLiteral("face"), .width = 40, .height = 40}, true));
+        for (int layer = kCaged; layer < kCaged + layers; ++layer)
+            tree.rootLayers.push_back(
+                std::make_unique<ImageLayer>(LayerFields{.id = layer, .width = 40, .height = 40}, true));
         state.layers.setDocument(std::move(tree));
 
         std::vector<float> vertices;
         std::vector<std::uint16_t> indices;
-        for (int i = 0; i < 25; ++i) vertices.insert(vertices.end(), {10.f * (i % 5), 10.f * (i / 5)});
-        for (int i = 0; i < 20; ++i) {
-            if (i % 5 == 4) continue;
-            for (const int vertex : {i, i + 1, i + 5, i + 1, i + 6, i + 5}) indices.push_back(std::uint16_t(vertex));
+        const float step = 40.f / float(side - 1);
+        for (int i = 0; i < side * side; ++i)
+            vertices.insert(vertices.end(), {step * float(i % side), step * float(i / side)});
+        for (int i = 0; i < side * (side - 1); ++i) {
+            if (i % side == side - 1) continue;
+            for (const int vertex : {i, i + 1, i + side, i + 1, i + side + 1, i + side})
+                indices.push_back(std::uint16_t(vertex));
         }
-        state.meshes.create(kCaged, 40, 40).setVertices(vertices, vertices, indices);
-        cages().putCage(Cage(cageId, kCaged, {{10, 10}, {30, 10}, {30, 30}, {10, 30}}, {{0, 1}, {1, 2}, {2, 3}, {3, 0}},
-                             {0, 1, 2, 3}, {}));
+        for (int layer = kCaged; layer < kCaged + layers; ++layer) {
+            state.meshes.create(layer, 40, 40).setVertices(vertices, vertices, indices);
+            cages().putCage(Cage(cageId(layer), layer, {{10, 10}, {30, 10}, {30, 30}, {10, 30}},
+                                 {{0, 1}, {1, 2}, {2, 3}, {3, 0}}, {0, 1, 2, 3}, {}));
+        }
     }
 
+    static QString cageId(int layer) { return QStringLiteral("cage %1").arg(layer); }
     MeshStore& cages() { return state.part<MeshStore>(); }
-    void moveCage(QPointF delta) { cages().setCageDeltas(cageId, std::vector<QPointF>(4, delta)); }
+    void moveCage(QPointF delta) { cages().setCageDeltas(cageId(kCaged), std::vector<QPointF>(4, delta)); }
     QPointF middle() const {
         const auto& vertices = state.meshes.of(kCaged)->vertices();
         return {vertices[2 * kMiddleVertex], vertices[2 * kMiddleVertex + 1]};
@@ -80,6 +93,11 @@ private:
 };
 
 struct LiveStudio {
+    explicit LiveStudio(int layers = 1, int side = 5) : document(layers, side) {
+        for (int layer = kCaged; layer < kCaged + layers; ++layer)
+            pixels.put(layer, QByteArray(40 * 40 * 4, '\xff'), 40, 40);
+    }
+
     CagedDocument document;
     CommandStack commands;
     EngineSessionHolder engine{builtEngine().engine};
@@ -91,8 +109,14 @@ struct LiveStudio {
     LiveModelSession editor{builtEngine().core, loadModel()};  // any source of pictures will do
 
     LiveRigSurroundings surroundings() {
-        return {.document = document.state, .commands = commands, .engine = engine, .core = builtEngine().core,
-                .editor = editor, .models = models, .bases = bases, .timings = timings};
+        return {.document = document.state,
+                .commands = commands,
+                .engine = engine,
+                .core = builtEngine().core,
+                .editor = editor,
+                .models = models,
+                .bases = bases,
+                .timings = timings};
     }
     /// An edit that the stack tells of and that changes nothing.
     void edit() {

@@ -133,7 +133,8 @@ void LiveInputUploader::sendDirections(const LayerNode& layer, Sent& sent) {
     if (pose && (!sent.pose || sent.pose->value != *pose)) {
         // A fresh model shows the cage as the document has it, which may depart from the pose.
         const auto& set = isFresh_ ? engine_.Live_SetPoseContext : core_.Core_SetPoseDirection;
-        const bool taken = set(model_, layer.id, float(pose->direction.x()), float(pose->direction.y()), radians(pose->roll));
+        const bool taken =
+            set(model_, layer.id, float(pose->direction.x()), float(pose->direction.y()), radians(pose->roll));
         sent.pose = {*pose, taken};
         sentAny_ = true;
     }
@@ -236,7 +237,8 @@ bool LiveInputUploader::sendPhysics(int layer) {
     QByteArray bytes = physicsBytes(*record, payload_);
     if (bytes == sent) return false;
     // A refused record is offered again.
-    if (!engine_.Live_SetPhysics(model_, layer, reinterpret_cast<const std::uint8_t*>(bytes.constData()), int(bytes.size())))
+    if (!engine_.Live_SetPhysics(model_, layer, reinterpret_cast<const std::uint8_t*>(bytes.constData()),
+                                 int(bytes.size())))
         return false;
     sent = std::move(bytes);
     return true;

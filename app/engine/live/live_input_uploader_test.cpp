@@ -21,8 +21,9 @@ struct Upload : LiveStudio {
 
     void load(bool carriedOver) {
         const auto made = QCoro::waitFor(models.buildLive());
-        model = std::make_unique<LiveModelSession>(
-            builtEngine().core, QCoro::waitFor(loadLiveModel(engine, nullptr, made->bytes, {})), editor, document.state.layers);
+        model = std::make_unique<LiveModelSession>(builtEngine().core,
+                                                   QCoro::waitFor(loadLiveModel(engine, nullptr, made->bytes, {})),
+                                                   editor, document.state.layers);
         uploader.reset(made->inputs, carriedOver);
     }
     bool run(bool force = false) { return uploader.run(model->model(), force); }
@@ -58,10 +59,8 @@ TEST(LiveInputUploader, SendsOnlyWhatTheModelDoesNotKnow) {
 
     LayerLookNotifiers& looks = upload.document.state.layers.looks();
     const std::function<void()> edits[] = {
-        [&] { upload.document.moveCage({5, 0}); },
-        [&] { looks.offsetOf(kCaged).set({3, 0}); },
-        [&] { looks.opacityOf(kCaged, 1).set(0.5); },
-        [&] { looks.flagOf(kCaged, true).set(false); },
+        [&] { upload.document.moveCage({5, 0}); },          [&] { looks.offsetOf(kCaged).set({3, 0}); },
+        [&] { looks.opacityOf(kCaged, 1).set(0.5); },       [&] { looks.flagOf(kCaged, true).set(false); },
         [&] { looks.clipTargetsOf(kCaged).set({kCaged}); },
     };
     for (const auto& edit : edits) {
@@ -106,7 +105,8 @@ TEST(LiveInputUploader, SendsWhatTheArtistMadeOfALayerThatRidesOnAnother) {
     Upload upload;
     constexpr int kPose = 8;
     DocumentState& document = upload.document.state;
-    document.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = kPose, .width = 40, .height = 40}), {}, 0);
+    document.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = kPose, .width = 40, .height = 40}),
+                                {}, 0);
     ASSERT_TRUE(document.part<PoseBindings>().bind(kCaged, kPose));
     upload.document.moveCage({5, 0});  // by the pose
     upload.load(false);

@@ -6,7 +6,8 @@
 
 namespace quillo {
 
-LiveMeshMirror::LiveMeshMirror(const DocumentState& document, const EngineSessionHolder& engine, LayerViewSource& editor)
+LiveMeshMirror::LiveMeshMirror(const DocumentState& document, const EngineSessionHolder& engine,
+                               LayerViewSource& editor)
     : document_(document), engine_(engine), editor_(editor) {
     resume();
 }

@@ -19,7 +19,8 @@ struct Rig final : LiveModelHolder {
 
 TEST(LiveModelBudget, TakesTheModelsOfTheRigsReleasedFirst) {
     qint64 inUse = 0;
-    LiveModelBudget budget({.models = [] { return 3; }, .memory = [] { return 100; }, .memoryInUse = [&] { return inUse; }});
+    LiveModelBudget budget(
+        {.models = [] { return 3; }, .memory = [] { return 100; }, .memoryInUse = [&] { return inUse; }});
     Rig rigs[5];
     const auto loaded = [&] {
         std::vector<int> numbers;

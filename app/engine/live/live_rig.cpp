@@ -32,6 +32,9 @@ constexpr std::chrono::milliseconds kRebuildDelay{300};
 constexpr std::chrono::milliseconds kRetirement{100};  // several painted frames
 constexpr qint64 kRecentMs = 100;
 constexpr double kLongestStep = 0.1;  // seconds
+// A rig in which nothing moves is looked at four times a second, in case something drives it that didn't tell.
+constexpr int kQuietFrames = 60;
+constexpr int kRestingStride = 15;
 
 }  // namespace
 
@@ -55,6 +58,7 @@ LiveRig::~LiveRig() { dispose(); }
 void LiveRig::requestFrame() {
     if (disposed_) return;
     idle_.request();
+    wake();
     if (std::exchange(frameRequested_, true)) return;
     attach();
     notifyListeners();
@@ -97,7 +101,9 @@ void LiveRig::detach() {
 void LiveRig::listen() {
     const auto rebuild = [this] { scheduleRebuild(); };
     const auto upload = [this] {
-        if (!inUpdate_) uploader_.markDirty();
+        if (inUpdate_) return;
+        uploader_.markDirty();
+        wake();
     };
     const auto both = [=] {
         upload();
@@ -107,7 +113,10 @@ void LiveRig::listen() {
     listeners_.listen(document_.part<EyeKeyframeStore>(), both);
     listeners_.listen(document_.part<KeyPackageList>(), rebuild);
     listeners_.listen(with_.bases.revision(), [this] { forceRebuild(); });
-    listeners_.listen(document_.part<PhysicsModelStore>(), [this] { uploader_.markPhysicsDirty(); });
+    listeners_.listen(document_.part<PhysicsModelStore>(), [this] {
+        uploader_.markPhysicsDirty();
+        wake();
+    });
     listeners_.listen(document_.part<MeshStore>(), upload);
     listeners_.listen(document_.layers, [this, upload] {
         upload();
@@ -222,7 +231,8 @@ Task<bool> LiveRig::rebuildModel(bool force) {
         std::erase_if(layers, [&](int layer) { return !with_.bases.isCurrent(layer); });
         CoreModelPtr loaded = co_await loadLiveModel(with_.engine, with_.workers, made->bytes, std::move(layers));
         if (!alive || !isCurrent(generation) || !loaded) co_return false;
-        auto session = std::make_unique<LiveModelSession>(with_.core, std::move(loaded), with_.editor, document_.layers);
+        auto session =
+            std::make_unique<LiveModelSession>(with_.core, std::move(loaded), with_.editor, document_.layers);
         logOnce({});
         forcesDone_ = forces;
         builtHash_ = made->structureHash;
@@ -300,7 +310,21 @@ void LiveRig::logOnce(const QString& error) {
 void LiveRig::startTicker() {
     if (ticker_.running() || disposed_) return;
     lastTick_ = {};
+    wake();
     ticker_.start();
+}
+
+void LiveRig::wake() {
+    quietFrames_ = 0;
+    ticker_.callEvery(1);
+}
+
+void LiveRig::restWhenQuiet(bool hasMoved) {
+    if (hasMoved || frameRequested_) {
+        wake();
+    } else if (++quietFrames_ == kQuietFrames) {
+        ticker_.callEvery(kRestingStride);
+    }
 }
 
 void LiveRig::tick(std::chrono::microseconds elapsed) {
@@ -314,7 +338,7 @@ void LiveRig::frame(double dt) {
     if (!model_) return;
     const bool hasChanged = runUploads(false);
     const bool sync = std::exchange(syncPending_, false) || hasChanged;
-    driveParameters();
+    const bool isDriven = driveParameters();
 
     const QScopedValueRollback updating(inUpdate_, true);
     if (sync) {
@@ -323,10 +347,12 @@ void LiveRig::frame(double dt) {
         model_->beginUpdate(float(dt));
     }
     applyReadBack();
+    restWhenQuiet(sync || isDriven || (model_ && !model_->layersReadBack().empty()));
 }
 
 void LiveRig::pushEditNow() {
     if (!model_ || !runUploads(true)) return;
+    wake();
     const bool tickedRecently = ticker_.running() && sinceTick_.isValid() && sinceTick_.elapsed() < kRecentMs;
     if (tickedRecently && syncedSinceTick_) {
         syncPending_ = true;
@@ -351,8 +377,8 @@ bool LiveRig::runUploads(bool force) {
     return hasSent;
 }
 
-void LiveRig::driveParameters() {
-    if (!with_.parameters) return;
+bool LiveRig::driveParameters() {
+    if (!with_.parameters) return false;
     LiveDriveRequest drive;
     for (const KeyPackage& package : document_.part<KeyPackageList>().packages()) {
         const double value = with_.parameters->valueOf(package.id);
@@ -368,7 +394,9 @@ void LiveRig::driveParameters() {
             drive.parameterDirections.set(package.id, direction);
         }
     }
-    if (!drive.parameters.empty() || !drive.parameterDirections.empty()) model_->applyDriveRequest(drive);
+    if (drive.parameters.empty() && drive.parameterDirections.empty()) return false;
+    model_->applyDriveRequest(drive);
+    return true;
 }
 
 void LiveRig::onClipRequest(const ClipRequest& request) {
@@ -376,6 +404,7 @@ void LiveRig::onClipRequest(const ClipRequest& request) {
     LiveDriveRequest drive;
     drive.clips = {request};
     model_->applyDriveRequest(drive);
+    wake();
 }
 
 std::optional<std::vector<QPointF>> LiveRig::childComposition(int layer, bool withPoses) {
@@ -387,7 +416,8 @@ std::optional<std::vector<QPointF>> LiveRig::childComposition(int layer, bool wi
     const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
     if (!cage || cage->pointCount() == 0) return std::nullopt;
     std::vector<float> deltas(2 * std::size_t(cage->pointCount()));
-    if (!with_.engine.bindings().Live_ChildComposition(model_->model(), layer, withPoses, deltas.data(), cage->pointCount()))
+    if (!with_.engine.bindings().Live_ChildComposition(model_->model(), layer, withPoses, deltas.data(),
+                                                       cage->pointCount()))
         return std::nullopt;
     return pointsOf(deltas);
 }
@@ -444,7 +474,7 @@ void LiveRig::applyRigCages() {
         if (found == rigCages_.end() || !cage || uploader_.isEditedLayer(layer)) continue;
         if (found->second.size() != cage->controlDeltas().size() || found->second == cage->controlDeltas()) continue;
         const QString id = cage->id();
-        cages.setCageDeltas(id, found->second);
+        cages.followRig(id, found->second);
         if (const Cage* moved = cages.cageById(id)) uploader_.cacheCage(*moved);
     }
 }

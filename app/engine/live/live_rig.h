@@ -101,7 +101,9 @@ public:
     /// Null for a layer whose nodes are not read, or that has none.
     const std::vector<QPointF>* physicsNodes(int layer) const { return physicsNodes_.get(layer); }
     /// Where physics brings a layer that is not drawn itself; the document's mesh shows it before physics.
-    std::shared_ptr<const LiveMeshRecord> undrawnMesh(int layer) const { return undrawnMeshes_.valueOr(layer, nullptr); }
+    std::shared_ptr<const LiveMeshRecord> undrawnMesh(int layer) const {
+        return undrawnMeshes_.valueOr(layer, nullptr);
+    }
 
     /// Another document: nothing of the present model is shown any more.
     void reset() override;
@@ -132,8 +134,10 @@ private:
     // Frames
     void startTicker();
     void tick(std::chrono::microseconds elapsed);
+    void wake();
+    void restWhenQuiet(bool hasMoved);
     bool runUploads(bool force);
-    void driveParameters();
+    bool driveParameters();
     void onClipRequest(const ClipRequest& request);
     void updateAndApply();
     void applyReadBack();
@@ -179,6 +183,7 @@ private:
     platform::FrameTicker ticker_;
     std::chrono::microseconds lastTick_{};
     QElapsedTimer sinceTick_;
+    int quietFrames_ = 0;       // one after another
     bool inUpdate_ = false;     // what changes now comes from the model
     bool isNewModel_ = false;   // no layer shows it yet
     bool syncPending_ = false;  // the next frame is not left to the engine's thread

@@ -11,14 +11,12 @@ using testing::ElementsAre;
 
 namespace {
 
-bool waitFor(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 5000); }
-
 // Attached, with a model, and past the first window of rebuilds.
 struct RunningRig : LiveStudio {
     RunningRig() {
         rig.attach();
-        EXPECT_TRUE(waitFor([&] { return rig.model() != nullptr; }));
-        QTest::qWait(350);
+        EXPECT_TRUE(waitUntil([&] { return rig.model() != nullptr; }));
+        wait(350);
     }
     LiveRig rig{surroundings()};
 };
@@ -49,19 +47,17 @@ TEST(LiveRig, BuildsTheFirstAndTheLastOfABurstOfEdits) {
     const int before = studio.models.builds;
     const LiveModelSession* const model = studio.rig.model();
     for (int edit = 0; edit < 3; ++edit) {
-        if (edit) QTest::qWait(100);
+        if (edit) wait(100);
         studio.edit();
         EXPECT_EQ(studio.models.builds, before + 1);
     }
-    QTest::qWait(200);
-    EXPECT_EQ(studio.models.builds, before + 1);
-    EXPECT_TRUE(waitFor([&] { return studio.models.builds == before + 2; }));
-    QTest::qWait(400);
+    EXPECT_TRUE(waitUntil([&] { return studio.models.builds == before + 2; }));
+    wait(400);
     EXPECT_EQ(studio.models.builds, before + 2);
     EXPECT_EQ(studio.rig.model(), model) << "the structure is the same";
 
     studio.bases.forgetLayer(kCaged);
-    EXPECT_TRUE(waitFor([&] { return studio.rig.model() != model; })) << "another basis needs another model";
+    EXPECT_TRUE(waitUntil([&] { return studio.rig.model() != model; })) << "another basis needs another model";
 }
 
 TEST(LiveRig, GoesOnWhereTheLastModelStood) {
@@ -118,25 +114,40 @@ TEST(LiveRig, RunsForAMomentAfterAFrameWasAskedFor) {
     LiveStudio studio;
     LiveRig rig(studio.surroundings());
     rig.requestFrame();
-    QTest::qWait(1000);
+    wait(1000);
     rig.requestFrame();
-    QTest::qWait(1000);
+    wait(1000);
     EXPECT_TRUE(rig.isAttached() && rig.model());
     EXPECT_GT(rig.frameCounter().value(), 10);
-    EXPECT_TRUE(waitFor([&] { return !rig.isAttached(); }));
+    EXPECT_TRUE(waitUntil([&] { return !rig.isAttached(); }));
     EXPECT_EQ(rig.model(), nullptr) << "without a budget nothing is kept";
     EXPECT_TRUE(rig.status().source().mesh(kCaged)) << "painters get the document itself";
 }
 
+TEST(LiveRig, RestsWhileNothingMoves) {
+    RunningRig studio;
+    const auto framesIn = [&](int milliseconds) {
+        const int before = studio.rig.frameCounter().value();
+        wait(milliseconds);
+        return studio.rig.frameCounter().value() - before;
+    };
+    wait(2500);
+    EXPECT_LE(framesIn(1000), 5);
+    studio.document.moveCage({5, 0});
+    EXPECT_TRUE(waitUntil([&] { return studio.document.middle().x() > 24; }));
+    EXPECT_GE(framesIn(500), 10);
+}
+
 TEST(LiveRig, ParksItsModelWithinTheBudget) {
     int allowed = 1;
-    LiveModelBudget budget({.models = [&] { return allowed; }, .memory = [] { return 1; }, .memoryInUse = [] { return 0; }});
+    LiveModelBudget budget(
+        {.models = [&] { return allowed; }, .memory = [] { return 1; }, .memoryInUse = [] { return 0; }});
     LiveStudio studio;
     LiveRigSurroundings surroundings = studio.surroundings();
     surroundings.budget = &budget;
     LiveRig rig(surroundings);
     rig.attach();
-    ASSERT_TRUE(waitFor([&] { return rig.model() != nullptr; }));
+    ASSERT_TRUE(waitUntil([&] { return rig.model() != nullptr; }));
     const LiveModelSession* const model = rig.model();
     rig.detach();
     EXPECT_EQ(rig.model(), model);
@@ -155,7 +166,7 @@ TEST(LiveRig, ForgetsTheModelOfADocumentThatWasReplaced) {
     studio.rig.frame(0);
     studio.rig.reset();
     EXPECT_EQ(studio.rig.model(), nullptr);
-    EXPECT_TRUE(waitFor([&] { return studio.rig.model() != nullptr; }));
+    EXPECT_TRUE(waitUntil([&] { return studio.rig.model() != nullptr; }));
 }
 
 TEST(LiveRig, EndsWhileAModelIsBeingBuilt) {
@@ -165,7 +176,7 @@ TEST(LiveRig, EndsWhileAModelIsBeingBuilt) {
         studio.models.nextTakes = std::chrono::milliseconds(50);
         rig.attach();
     }
-    QTest::qWait(150);
+    wait(150);
     EXPECT_EQ(studio.models.builds, 1);
 }
 

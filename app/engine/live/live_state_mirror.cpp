@@ -95,7 +95,8 @@ void LiveRig::mirrorPoseDirections(LiveModelSession& session) {
         float pose[3] = {};  // yaw, pitch, roll in radians
         if (!with_.engine.bindings().Live_PoseDirection(session.model(), layer, pose)) continue;
         const PoseDirection direction{QPointF(pose[0], pose[1]), pose[2] * 180 / std::numbers::pi};
-        if (document_.part<PoseDirectionState>().setLiveDirection(layer, direction)) uploader_.cachePoseDirection(layer);
+        if (document_.part<PoseDirectionState>().setLiveDirection(layer, direction))
+            uploader_.cachePoseDirection(layer);
     }
 }
 

@@ -50,6 +50,12 @@ void MeshStore::putCage(Cage cage) {
 }
 
 bool MeshStore::setCageDeltas(const QString& cageId, std::vector<QPointF> deltas) {
+    if (!followRig(cageId, std::move(deltas))) return false;
+    notifyListeners();
+    return true;
+}
+
+bool MeshStore::followRig(const QString& cageId, std::vector<QPointF> deltas) {
     Cage* cage = cages_.get(cageId);
     if (!cage) return false;
     const std::size_t count = deltas.size();
@@ -57,7 +63,6 @@ bool MeshStore::setCageDeltas(const QString& cageId, std::vector<QPointF> deltas
         logDeltaMismatch(*cage, count);
         return false;
     }
-    notifyListeners();
     return true;
 }
 

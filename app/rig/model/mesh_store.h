@@ -43,6 +43,8 @@ public:
     void putCage(Cage cage);
     /// False when the cage is gone, or has another number of points, which is logged once.
     bool setCageDeltas(const QString& cageId, std::vector<QPointF> deltas);
+    /// The same for where the rig moves a cage by itself: no edit, so listeners are not told.
+    bool followRig(const QString& cageId, std::vector<QPointF> deltas);
     void removeCage(const QString& cageId);
     void removeCagesOfLayer(int layerId);
     void clear();

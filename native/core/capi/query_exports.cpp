@@ -67,8 +67,8 @@ const char* idAt(CoreModel* model, std::int32_t index, ListOf listOf, std::strin
 template <class Answer, class Read>
 Answer readLayer(CoreModel* model, LayerId layer, Answer noAnswer, Read read) {
     return queryModel(model, noAnswer, [&](CoreModel& core) -> Answer {
-        const LayerRecord* const record = findLayerById(core.runtime.data(), layer);
-        return record ? read(*record) : refuse(core, noAnswer, kUnknownLayer);
+        const LayerState* const state = core.runtime.layer(layer);
+        return state ? read(*state->record) : refuse(core, noAnswer, kUnknownLayer);
     });
 }
 

@@ -131,6 +131,21 @@ TEST(ModelQueries, NothingIsNoFailure) {
     EXPECT_STREQ(Core_LastError(rig), "vantor_core: unknown layer or no mesh");
 }
 
+// Who draws a mesh takes its triangles and its vertices from different calls: they must be of one layer.
+TEST(ModelQueries, MeshesOfAnIdThatIsThereTwiceAreNotMixed) {
+    ModelData data;
+    data.width = data.height = 8;
+    LayerRecord smaller;
+    smaller.rest = smaller.uvs = {0, 0, 1, 0, 0, 1};
+    smaller.indices = {0, 1, 2};
+    data.layers = {squareLayer(0, "", 0, 0, 8), smaller};
+    const LoadedRig rig(data);
+    std::int32_t indices = 0, moved = 0;
+    Core_LayerVertices(rig, 0, &moved);
+    const std::int32_t* const corners = Core_LayerIndices(rig, 0, &indices);
+    EXPECT_THAT(std::vector(corners, corners + indices), testing::Each(testing::Lt(moved)));
+}
+
 TEST(ModelQueries, TellWhatTheyDoNotKnow) {
     const LoadedRig rig;
     std::int32_t out = -7, ids[] = {-7, -7};

@@ -1,6 +1,7 @@
 // A free curve over 0 to 1, drawn as straight lines between points.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 
@@ -13,6 +14,7 @@ public:
     UnitCurve(const float* points, std::int32_t count);
 
     bool empty() const { return points_.empty(); }
+    std::size_t size() const { return points_.size(); }
 
     // `x` is clamped to 0 to 1 (NaN counts as 0). An empty curve gives x itself.
     float valueAt(float x) const;

@@ -26,13 +26,6 @@ using Triangle = std::array<std::int32_t, 3>;
 using Flags = std::vector<std::uint8_t>;                   // one a vertex
 using Adjacency = std::vector<std::vector<std::int32_t>>;  // the neighbours of each vertex
 
-// A list that crossed the C interface: empty when null or counted below 1.
-template <class Value>
-std::span<const Value> listOf(const Value* values, std::int64_t count) {
-    if (!values || count < 1) return {};
-    return {values, static_cast<std::size_t>(count)};
-}
-
 std::vector<Point> toPoints(std::span<const float> pairs);
 // Whole triangles whose vertices all exist.
 std::vector<Triangle> toTriangles(std::span<const std::int32_t> indices, std::size_t vertexCount);

@@ -67,15 +67,6 @@ std::size_t fitLength(const KernelRegionFit& region) {
 
 bool isCount(float value, std::size_t count) { return std::trunc(value) == static_cast<float>(count); }
 
-WarpCurve warpCurve(const float* points, std::int32_t pointCount) {
-    WarpCurve curve(points && pointCount > 0 ? pointCount : 0);
-    for (WarpPoint& point : curve) {
-        point = {points[0], points[1]};
-        points += 2;
-    }
-    return curve;
-}
-
 }  // namespace
 
 std::int32_t KernelExpressionModel::addKeyframe(const float* cloud, std::int32_t cloudFloatCount,
@@ -235,13 +226,13 @@ bool KernelExpressionModel::importFit(const float* values, std::int32_t count) {
 
 bool KernelExpressionModel::setKeyframeWarp(std::int32_t keyframe, const float* points, std::int32_t pointCount) {
     if (!hasKeyframe(keyframe)) return false;
-    return warps_.setKeyframeWarp(keyframe, keyframes_.size(), warpCurve(points, pointCount));
+    return warps_.setKeyframeWarp(keyframe, keyframes_.size(), {points, pointCount});
 }
 
 bool KernelExpressionModel::setPairWarp(std::int32_t keyframe, std::int32_t source, const float* points,
                                         std::int32_t pointCount) {
     if (!hasKeyframe(keyframe) || !hasKeyframe(source) || keyframe == source) return false;
-    return warps_.setPairWarp(keyframe, source, keyframes_.size(), warpCurve(points, pointCount));
+    return warps_.setPairWarp(keyframe, source, keyframes_.size(), {points, pointCount});
 }
 
 std::int32_t KernelExpressionModel::regionLocalPoints(std::int32_t region, std::int32_t* points,

@@ -1,21 +1,10 @@
 #include <gmock/gmock.h>
 
-#include <atomic>
 #include <cmath>
-#include <cstdlib>
 #include <limits>
 
 #include "native/core/kernel/kernel_expression_model.h"
-
-#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
-#define QUILLO_COUNTS_ALLOCATIONS
-static std::atomic<int> allocations;
-extern "C" void* __libc_malloc(std::size_t size);
-extern "C" void* malloc(std::size_t size) {
-    ++allocations;
-    return __libc_malloc(size);
-}
-#endif
+#include "native/core/testing/allocation_count_testing.h"
 
 namespace Vantor::Core {
 namespace {
@@ -183,19 +172,13 @@ TEST(KernelPrediction, warpsBendWeights) {
     EXPECT_EQ(face.weights(), plain) << "nothing left, so the plain weights";
 
     for (int k = 0; k < 4; ++k) EXPECT_TRUE(face.model.setKeyframeWarp(k, nullptr, 0));
+    EXPECT_TRUE(face.model.setKeyframeWarp(2, level, 1));  // one point is no curve yet
     face.predict(0.9f);
     EXPECT_THAT(face.weights(), Pointwise(FloatNear(1e-6f), plain));
 }
 
-TEST(WarpCurve, isStraightBetweenItsPoints) {
-    const WarpCurve curve = {{0.2f, 1}, {0.4f, 2}, {0.4f, 5}, {0.8f, 7}};
-    const std::pair<float, float> cases[] = {{-3, 1}, {0.2f, 1}, {0.3f, 1.5f}, {0.4f, 2}, {0.6f, 6}, {0.9f, 7}, {5, 7}};
-    for (const auto& [x, y] : cases) EXPECT_FLOAT_EQ(evaluateWarpCurve(curve, x), y) << x;
-    EXPECT_EQ(evaluateWarpCurve({{0, 0.5f}}, 3), 3);
-}
-
 TEST(KernelPrediction, allocatesNothingPerFrame) {
-#ifdef QUILLO_COUNTS_ALLOCATIONS
+    if (!kCountsAllocations) GTEST_SKIP() << "the sanitizers count allocations themselves";
     Face face({0, 1, 2, 3, 5, 8, 13});
     const float half[] = {0, 0, 1, 0.5f};
     face.model.setWeightSmoothing(true, 1, 0.05f);
@@ -203,17 +186,14 @@ TEST(KernelPrediction, allocatesNothingPerFrame) {
     face.model.setPairWarp(1, 2, half, 2);
     const float weights[3 * 7] = {}, cloud[] = {1, 2, 3}, feature = 4;
     float deltas[4];
-    int before = 0;
+    long before = 0;
     for (int frame = 0; frame < 100; ++frame) {
-        if (frame == 1) before = allocations;
+        if (frame == 1) before = allocationCount;
         face.model.predict(cloud, 3, &feature, 1, deltas, 4);
         face.model.predictFromWeights(weights, 3, 7, deltas, 4);
     }
     EXPECT_GT(before, 0);
-    EXPECT_EQ(allocations, before);
-#else
-    GTEST_SKIP() << "the sanitizers count allocations themselves";
-#endif
+    EXPECT_EQ(allocationCount, before);
 }
 
 }  // namespace

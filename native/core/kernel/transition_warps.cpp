@@ -10,24 +10,13 @@ namespace {
 constexpr std::size_t kMostPoints = 8 << 20;
 
 // What a curve takes, in points, with its place in the list.
-std::size_t cost(const WarpCurve& curve) { return curve.size() + 8; }
+std::size_t cost(const UnitCurve& curve) { return curve.size() + 8; }
+
+float warp(const UnitCurve& curve, float weight) { return curve.size() < 2 ? weight : curve.valueAt(weight); }
 
 }  // namespace
 
-float evaluateWarpCurve(const WarpCurve& curve, float x) {
-    if (curve.size() < 2) return x;
-    x = std::clamp(x, 0.0f, 1.0f);
-    if (x <= curve[0].x) return curve[0].y;
-    for (std::size_t i = 1; i < curve.size(); ++i) {
-        if (!(x <= curve[i].x)) continue;
-        const WarpPoint from = curve[i - 1], to = curve[i];
-        const float span = to.x - from.x;
-        return span <= 0 ? to.y : from.y + (x - from.x) / span * (to.y - from.y);
-    }
-    return curve.back().y;
-}
-
-bool TransitionWarps::setKeyframeWarp(std::size_t keyframe, std::size_t keyframeCount, WarpCurve curve) {
+bool TransitionWarps::setKeyframeWarp(std::size_t keyframe, std::size_t keyframeCount, UnitCurve curve) {
     if (keyframeWarps_.size() < keyframeCount) keyframeWarps_.resize(keyframeCount);
     const std::size_t points = keyframePoints_ - keyframeWarps_[keyframe].size() + curve.size();
     if (points + pairPoints_ > kMostPoints) return false;
@@ -37,7 +26,7 @@ bool TransitionWarps::setKeyframeWarp(std::size_t keyframe, std::size_t keyframe
 }
 
 bool TransitionWarps::setPairWarp(std::size_t keyframe, std::size_t source, std::size_t keyframeCount,
-                                  WarpCurve curve) {
+                                  UnitCurve curve) {
     if (pairWarps_.size() < keyframeCount) pairWarps_.resize(keyframeCount);
     std::vector<PairWarp>& warps = pairWarps_[keyframe];
     auto place = std::lower_bound(warps.begin(), warps.end(), source,
@@ -71,14 +60,14 @@ void TransitionWarps::apply(std::span<float> weights, std::span<const float> sim
     for (std::size_t keyframe = 0; keyframe < weights.size(); ++keyframe) {
         const float weight = weights[keyframe];
         const bool hasOwn = keyframe < keyframeWarps_.size();
-        const float own = hasOwn ? evaluateWarpCurve(keyframeWarps_[keyframe], weight) : weight;
+        const float own = hasOwn ? warp(keyframeWarps_[keyframe], weight) : weight;
         float warped = own;
         if (keyframe < pairWarps_.size() && !pairWarps_[keyframe].empty()) {
             float similar = 0, fromPairs = 0;
             for (const PairWarp& pair : pairWarps_[keyframe]) {
                 if (pair.source >= similarities.size()) break;
                 similar += similarities[pair.source];
-                fromPairs += similarities[pair.source] * evaluateWarpCurve(pair.curve, weight);
+                fromPairs += similarities[pair.source] * warp(pair.curve, weight);
             }
             warped = similar > 1 ? fromPairs / similar : fromPairs + (1 - similar) * own;
         }

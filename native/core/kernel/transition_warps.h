@@ -6,24 +6,17 @@
 #include <span>
 #include <vector>
 
+#include "native/core/clip/unit_curve.h"
+
 namespace Vantor::Core {
-
-struct WarpPoint {
-    float x = 0;
-    float y = 0;
-};
-using WarpCurve = std::vector<WarpPoint>;
-
-// Straight lines between the points and level beyond them. Fewer than two points change nothing.
-float evaluateWarpCurve(const WarpCurve& curve, float x);
 
 class TransitionWarps {
 public:
-    // Curves for a weight by itself, and for a weight while the input is like keyframe `source`. No
-    // points remove the curve. False when the curves would take unreasonably much memory. Keyframes lie
-    // below `keyframeCount`.
-    bool setKeyframeWarp(std::size_t keyframe, std::size_t keyframeCount, WarpCurve curve);
-    bool setPairWarp(std::size_t keyframe, std::size_t source, std::size_t keyframeCount, WarpCurve curve);
+    // Curves for a weight by itself, and for a weight while the input is like keyframe `source`. An empty
+    // one removes the curve, one with a single point changes nothing. False when the curves would take
+    // unreasonably much memory. Keyframes lie below `keyframeCount`.
+    bool setKeyframeWarp(std::size_t keyframe, std::size_t keyframeCount, UnitCurve curve);
+    bool setPairWarp(std::size_t keyframe, std::size_t source, std::size_t keyframeCount, UnitCurve curve);
     void clearPairWarps();
     void clear();
 
@@ -34,10 +27,10 @@ public:
 private:
     struct PairWarp {
         std::size_t source = 0;
-        WarpCurve curve;
+        UnitCurve curve;
     };
 
-    std::vector<WarpCurve> keyframeWarps_;
+    std::vector<UnitCurve> keyframeWarps_;
     std::vector<std::vector<PairWarp>> pairWarps_;  // by keyframe; sources ascend
     std::size_t keyframePoints_ = 0;
     std::size_t pairPoints_ = 0;

@@ -25,6 +25,7 @@ void aim(PoseState& pose, float yaw, float pitch, float roll) {
 void rest(LayerState& layer) {
     for (PointList* const deltas : {&layer.ownDeltas, &layer.childDeltas, &layer.physicsOffsets})
         std::fill(deltas->begin(), deltas->end(), 0.0f);
+    layer.fitted = false;
     if (std::exchange(layer.physicsActive, false)) ++layer.physicsVersion;
     layer.cageOverride.clear();
     layer.childResidual.clear();

@@ -31,6 +31,7 @@ Placement composePlacements(const Placement& first, const Placement& second) {
 }
 
 void LayerState::setOwnDeltas(std::span<const float> deltas) {
+    fitted = false;
     if (std::equal(deltas.begin(), deltas.end(), ownDeltas.begin(), ownDeltas.end())) return;
     ownDeltas.assign(deltas.begin(), deltas.end());
     ++ownDeltasVersion;
@@ -38,10 +39,25 @@ void LayerState::setOwnDeltas(std::span<const float> deltas) {
 }
 
 void LayerState::driveCage(std::span<const float> deltas) {
-    if (!ridesOnParents()) return setOwnDeltas(deltas);
+    if (!ridesOnParents()) {
+        if (fitted && std::equal(deltas.begin(), deltas.end(), drivenDeltas.begin(), drivenDeltas.end())) return;
+        return setOwnDeltas(deltas);
+    }
     if (std::equal(deltas.begin(), deltas.end(), childDeltas.begin(), childDeltas.end())) return;
     childDeltas.assign(deltas.begin(), deltas.end());
     ++childDeltasVersion;
+}
+
+void LayerState::fitCage(std::span<const float> deltas) {
+    if (!fitted) drivenDeltas = ownDeltas;
+    setOwnDeltas(deltas);
+    fitted = true;
+}
+
+bool LayerState::releaseCage() {
+    if (!fitted) return false;
+    setOwnDeltas(drivenDeltas);
+    return true;
 }
 
 void LayerState::takeEvaluation() {

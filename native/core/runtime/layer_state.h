@@ -62,7 +62,9 @@ struct LayerState {
 
     PointList ownDeltas;
     std::int32_t ownDeltasVersion = 0;
-    PointList rigVertices;  // of ownDeltas
+    PointList drivenDeltas;  // ownDeltas without `fitted`
+    bool fitted = false;     // a layer that shares a member took the cage along
+    PointList rigVertices;   // of ownDeltas
     std::int32_t evaluatedOwnVersion = -1;
     std::int32_t rigVerticesVersion = 0;
 
@@ -124,8 +126,11 @@ struct LayerState {
 
     // Lists of the cage's length. Nothing happens when they change nothing.
     void setOwnDeltas(std::span<const float> deltas);
-    // What the layer's own drivers want of its cage.
+    // What the layer's own drivers want of its cage. A fitted one stays until they want something new.
     void driveCage(std::span<const float> deltas);
+    void fitCage(std::span<const float> deltas);
+    // Back to what the drivers want. False when the cage is not fitted.
+    bool releaseCage();
     // rigVertices are those of ownDeltas now.
     void takeEvaluation();
 };

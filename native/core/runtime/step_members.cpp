@@ -36,12 +36,13 @@ void RuntimeModel::fitSiblings(const UnifiedPlan& unified, const MemberPlan& bin
         const Placement toSibling = composePlacements(member.placement, layer.placementInverse);
         const float matrix[] = {toSibling[0], toSibling[1], toSibling[3], toSibling[4]};
         scratchDeltas_.resize(layer.ownDeltas.size());
-        if (!engine_->memberBindings.fitSibling(*layer.basis, layer.record->id, member.record->id,
-                                                member.record->rest.data(), member.rigVertices.data(),
-                                                member.vertexCount(), matrix, kRegularisation, scratchDeltas_.data(),
-                                                layer.nodeCount()))
+        if (engine_->memberBindings.fitSibling(*layer.basis, layer.record->id, member.record->id,
+                                               member.record->rest.data(), member.rigVertices.data(),
+                                               member.vertexCount(), matrix, kRegularisation, scratchDeltas_.data(),
+                                               layer.nodeCount()))
+            layer.fitCage(scratchDeltas_);
+        else if (!layer.releaseCage())  // nothing moves the member any more
             continue;
-        layer.setOwnDeltas(scratchDeltas_);
         evaluateLayer(layer, false);
         for (const MemberPlan& other : sibling->members)
             if (other.member != binding.member) moveMember(layer, *other.member);

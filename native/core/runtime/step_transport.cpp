@@ -79,6 +79,7 @@ void RuntimeModel::composeBatch(ChildBatch& batch) {
             std::span(batch.cages).subspan(batch.cageOffsets[i], layer.basis ? layer.ownDeltas.size() : 0);
         if (batch.status[i] == kComposed) {
             layer.costComposeMs += elapsed.count() / static_cast<float>(composed);
+            layer.costPhases |= 1u << kCostChildComposition;
             if (cage.empty()) {
                 std::copy_n(&batch.vertices[batch.vertexOffsets[i]], layer.rigVertices.size(),
                             layer.rigVertices.begin());

@@ -3,13 +3,11 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <atomic>
-#include <cstdlib>
-#include <new>
 #include <numeric>
 
 #include "native/core/ffd/dense_basis.h"
 #include "native/core/pool/worker_pool.h"
+#include "native/core/testing/allocation_count_testing.h"
 #include "native/core/transport/carried_grid_testing.h"
 #include "native/core/transport/transport_composer.h"
 
@@ -71,16 +69,14 @@ struct Rig {
     }
 };
 
-std::atomic<std::int64_t> allocations = 0;
-
 void BM_Frame(benchmark::State& state) {
     const bool cage = state.range(0);
     const bool moving = state.range(1);
     Rig rig(cage);
     for (int i = 0; i < 3; ++i) rig.step(true);
-    const std::int64_t before = allocations;
+    const long before = allocationCount;
     for (auto _ : state) rig.step(moving);
-    state.counters["allocations"] = allocations - before;
+    state.counters["allocations"] = double(allocationCount - before);
     if (rig.status != std::vector<std::int32_t>(kLayers, moving ? 1 : 2)) state.SkipWithError("not composed");
 }
 BENCHMARK(BM_Frame)->ArgNames({"cage", "moving"})->ArgsProduct({{0, 1}, {0, 1}})->UseRealTime();
@@ -104,12 +100,3 @@ BENCHMARK(BM_ReadBases)->UseRealTime();
 
 }  // namespace
 }  // namespace Vantor::Core
-
-// Not inlined, or the compiler takes malloc and delete for a mismatch.
-[[gnu::noinline]] void* operator new(std::size_t size) {
-    ++Vantor::Core::allocations;
-    if (void* memory = std::malloc(size)) return memory;
-    throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }

@@ -16,7 +16,6 @@ namespace Vantor::Depth {
 namespace {
 
 constexpr std::size_t kMostSamples = 20000;  // of one layer, for the range
-constexpr float kWorstShare = 0.1f;          // of the pixels, which a fit leaves out
 constexpr float kNarrowestRange = 0.000001f;
 
 // Where a layer is seen best.

@@ -5,12 +5,6 @@
 
 namespace Vantor::Depth {
 
-namespace {
-
-constexpr float kWorstShare = 0.1f;  // of the pixels, which a fit leaves out
-
-}  // namespace
-
 LayerDepth::LayerDepth(const DepthMask& layer, const DepthMask& seen, const Field& composite,
                        const DepthBakeParams& params, const AskModel& askModel) {
     DepthMask pinned = erodeMask(seen, params.erodePasses);

@@ -12,6 +12,8 @@
 
 namespace Vantor::Depth {
 
+inline constexpr float kWorstShare = 0.1f;  // of the pixels, which every fit of a bake leaves out
+
 // A layer's depth over the whole canvas. Where the layer is seen, it is the depth of a composite; elsewhere the layer's
 // own shape, brought onto the composite's scale, and a smooth correction. Only these pieces are kept.
 class LayerDepth {

@@ -1,0 +1,142 @@
+#include <gmock/gmock.h>
+
+#include "app/animation/model/physics_model_store.h"
+#include "app/engine/live/editor_ticker.h"
+#include "app/engine/live/live_document_testing.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr int kPose = kCaged + 1;
+
+PoseKeyframe keyframe(QPointF direction, QPointF delta) {
+    PoseKeyframe pose;
+    pose.dir = direction;
+    pose.deltas.assign(4, delta);
+    return pose;
+}
+
+// Two caged layers; the second is a pose layer that moves its cage by 8 pixels for a head turned aside.
+struct PosedStudio : LiveStudio {
+    PosedStudio() : LiveStudio(2) {
+        DocumentState& state = document.state;
+        state.layers.takeLayer(kPose);
+        state.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = kPose, .width = 40, .height = 40}),
+                                 {}, 0);
+        state.part<PoseKeyframeStore>().setKeyframes(kPose, {keyframe({0, 0}, {0, 0}), keyframe({1, 0}, {8, 0})});
+        rig.attach();
+        EXPECT_TRUE(waitUntil([&] { return rig.model() != nullptr; }));
+    }
+    double poseCageX() { return document.cages().firstCageOfLayer(kPose)->controlDeltas().front().x(); }
+    PoseDirection direction() { return *document.state.part<PoseDirectionState>().find(kPose); }
+
+    LiveRig rig{surroundings()};
+};
+
+struct Port final : LiveRigPort {
+    int requests = 0;
+    void requestFrame() override { ++requests; }
+    void pushEditNow() override {}
+    void scheduleRebuild() override {}
+    std::optional<std::vector<QPointF>> childComposition(int, bool) override { return std::nullopt; }
+};
+
+}  // namespace
+
+TEST(LiveStateMirror, ShowsWhereTheRigTurnsItsPoseLayers) {
+    PosedStudio studio;
+    auto& directions = studio.document.state.part<PoseDirectionState>();
+    directions.set(kPose, {{1, 0}, 0});
+    studio.rig.frame(0);
+    EXPECT_NEAR(studio.poseCageX(), 8, 0.01);
+
+    constexpr double kRolledX = 6.018;  // a corner, rolled about the middle of the cage
+    // Turned by the tracker; a roll is in degrees here, and in radians in the engine.
+    const auto& core = builtEngine().core;
+    core.Core_SetHeadDirection(studio.rig.model()->model(), 0, 0, 0.5f);
+    studio.rig.pushEditNow();
+    studio.rig.frame(0);
+    studio.rig.frame(0);
+    EXPECT_NEAR(studio.direction().direction.x(), 0, 1e-6);
+    EXPECT_NEAR(studio.direction().roll, 28.6479, 1e-3);
+    EXPECT_NEAR(studio.poseCageX(), kRolledX, 0.01);
+    const int revision = directions.revision().value();
+    for (int frame = 0; frame < 40; ++frame) studio.rig.frame(0.016);
+    EXPECT_EQ(directions.revision().value(), revision) << "what is read back is not sent back";
+
+    // The next model is turned like this one.
+    EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(true)));
+    studio.rig.frame(0);
+    EXPECT_NEAR(studio.direction().roll, 28.6479, 1e-3);
+    EXPECT_NEAR(studio.poseCageX(), kRolledX, 0.01);
+}
+
+TEST(LiveStateMirror, ReadsCostsAndPhysicsNodes) {
+    PosedStudio studio;
+    EXPECT_TRUE(studio.timings.stages().contains(QStringLiteral("core")));
+    studio.document.moveCage({5, 0});
+    studio.rig.frame(0);
+    ASSERT_TRUE(studio.timings.layers().contains(kCaged));
+    EXPECT_GT(*studio.timings.layers().get(kCaged)->get(QStringLiteral("solve")), 0);
+
+    auto& physics = studio.document.state.part<PhysicsModelStore>();
+    physics.update(kCaged, [](PhysicsModel& model) {
+        PhysicsNode node;
+        node.point = {20, 20};
+        node.fixed = true;
+        model.layerId = kCaged;
+        model.addNode(node);
+    });
+    studio.rig.setPhysicsReadLayers({kCaged, kPose});
+    studio.rig.frame(0.016);
+    ASSERT_TRUE(studio.rig.physicsNodes(kCaged));
+    EXPECT_EQ(studio.rig.physicsNodes(kCaged)->size(), 1u);
+    EXPECT_EQ(studio.rig.physicsNodes(kPose), nullptr);
+    physics.set(kCaged, std::nullopt);
+    studio.rig.frame(0.016);
+    EXPECT_EQ(studio.rig.physicsNodes(kCaged), nullptr);
+}
+
+TEST(LiveStatusNotifier, ShowsTheDocumentWithoutAModel) {
+    LiveStudio studio;
+    LiveStatusNotifier status(studio.document.state, studio.engine, studio.editor);
+    const auto mesh = status.source().mesh(kCaged);
+    ASSERT_TRUE(mesh);
+    int notices = 0;
+    const Subscription watch = status.listen([&] { ++notices; });
+    const std::vector<float> moved(50, 3);
+    studio.document.state.meshes.of(kCaged)->moveVertices(moved);
+    EXPECT_EQ(std::pair(mesh->vertices(), notices), std::pair(moved, 1));
+
+    status.setModel(&studio.editor);
+    EXPECT_EQ(&status.source(), &studio.editor);
+    notices = 0;
+    studio.document.state.meshes.remove(kCaged);
+    EXPECT_EQ(notices, 0);
+    status.setModel(nullptr);
+    EXPECT_EQ(status.source().mesh(kCaged), nullptr);
+}
+
+TEST(EditorTicker, MovesAllPartsAndAsksForFramesWhileSomethingMoves) {
+    Port rig;
+    EditorTicker ticker(rig);
+    std::vector<double> steps;
+    bool moves = false;
+    ticker.add([](const EditorTicker::Beat&) -> bool { throw std::runtime_error("a part of its own"); });
+    ticker.add([&](const EditorTicker::Beat& beat) {
+        steps.push_back(beat.stepMs);
+        return moves;
+    });
+    using std::chrono::milliseconds;
+    ticker.tick(milliseconds(16));
+    EXPECT_EQ(rig.requests, 0);
+    moves = true;
+    ticker.tick(milliseconds(500));
+    ticker.tick(milliseconds(400));
+    EXPECT_EQ(rig.requests, 2);
+    EXPECT_THAT(steps, testing::ElementsAre(16, 100, 0));
+}
+
+}  // namespace quillo

@@ -21,7 +21,8 @@ OrderedMap<int, Value> mapFromJson(const Json& object, Read read) {
 }
 
 LayerBlendMode blendModeFromJson(const Json& json) {
-    return enumFromName<LayerBlendMode>(readJson<std::string>(json)).value_or(LayerBlendMode::normal);
+    if (!json.is_string()) return LayerBlendMode::normal;
+    return enumFromName<LayerBlendMode>(json.get_ref<const std::string&>()).value_or(LayerBlendMode::normal);
 }
 
 }  // namespace

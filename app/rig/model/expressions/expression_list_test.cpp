@@ -30,7 +30,7 @@ TEST(ExpressionKeyframe, reads_what_it_wrote) {
 
 TEST(ExpressionKeyframe, reads_odd_and_older_records) {
     const auto odd = expressionsOf(R"([{"id":"a","name":"n","wCurve":[],"oCurve":null,"pairW":{"a":3},"opacity":null,
-        "blendMode":{"1":"Multiply"}}])");
+        "blendMode":{"1":"Multiply","2":null}}])");
     EXPECT_FALSE(odd[0].weightCurve || odd[0].opacityCurve);
     EXPECT_TRUE(odd[0].pairWeightCurves.empty());
     EXPECT_EQ(*odd[0].appearance.blendMode.get(1), LayerBlendMode::normal);

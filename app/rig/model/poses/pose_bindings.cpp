@@ -74,6 +74,14 @@ void PoseBindings::setLinkedIds(int childId, OrderedSet<int> poseIds) {
     changed_.notify(childId);
 }
 
+void PoseBindings::putInOrder(const std::vector<int>& childIds) {
+    PosesByChild ordered;
+    for (const int childId : childIds)
+        if (const auto* poses = poses_.get(childId)) ordered.set(childId, *poses);
+    for (const auto& [childId, poses] : poses_) ordered.set(childId, poses);
+    poses_ = std::move(ordered);
+}
+
 void PoseBindings::retainLayers(const OrderedSet<int>& layerIds) {
     std::vector<int> changed;
     for (auto& [childId, poses] : poses_) {

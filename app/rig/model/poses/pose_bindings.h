@@ -32,6 +32,8 @@ public:
     void retainLayers(const OrderedSet<int>& layerIds);
     /// For undo: gives the child exactly these.
     void setLinkedIds(int childId, OrderedSet<int> poseIds);
+    /// For undo: puts these children first, in this order, in which files hold them.
+    void putInOrder(const std::vector<int>& childIds);
     void clear();
 
     Json toJson() const;  // [{"child", "pose"}, …]

@@ -1,0 +1,52 @@
+#include "app/document/project/document_file_state.h"
+
+namespace quillo {
+
+void DocumentFileState::setPath(QString path) {
+    if (path == path_) return;
+    path_ = std::move(path);
+    notifyListeners();
+}
+
+void DocumentFileState::markModified() {
+    ++edits_;
+    modifiedAt_ = QDateTime::currentDateTime();
+    notifyListeners();
+}
+
+void DocumentFileState::markSaved(qint64 edits) {
+    savedEdits_ = edits;
+    savedAt_ = QDateTime::currentDateTime();
+    autosavedAt_.reset();
+    if (!isModified()) modifiedAt_.reset();
+    notifyListeners();
+}
+
+void DocumentFileState::markAutosaved(qint64 edits) {
+    autosavedEdits_ = edits;
+    autosavedAt_ = QDateTime::currentDateTime();
+    notifyListeners();
+}
+
+void DocumentFileState::rememberSavedPixels(const PixelRecords& records) {
+    savedPixels_.clear();
+    for (const auto& [layer, record] : records) savedPixels_[layer] = record;
+}
+
+bool DocumentFileState::isSaved(int layer, const std::shared_ptr<LayerPixelRecord>& record) const {
+    const auto saved = savedPixels_.find(layer);
+    return record && saved != savedPixels_.end() && saved->second.lock() == record;
+}
+
+void DocumentFileState::reset() {
+    artworkPath.clear();
+    projectId.clear();
+    fileStamp.reset();
+    savedPixels_.clear();
+    cloudProjectId.set(std::nullopt);
+    cover.set({});
+    path_.clear();
+    markSaved();
+}
+
+}  // namespace quillo

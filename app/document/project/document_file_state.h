@@ -1,0 +1,66 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+
+#include <QDateTime>
+#include <QString>
+
+#include "app/base/change_notifier.h"
+#include "app/files/bundle/file_stamp.h"
+
+namespace quillo {
+
+class LayerPixelRecord;
+
+/// By layer.
+using PixelRecords = std::map<int, std::shared_ptr<LayerPixelRecord>>;
+
+/// Where a document lies on disk and how much of it is saved there: `document.part<DocumentFileState>()`.
+class DocumentFileState : public ChangeNotifier {
+public:
+    const QString& path() const { return path_; }  // of the project file; empty for a new document
+    void setPath(QString path);
+
+    QString artworkPath{};  // what the document was made from; empty when unknown
+    QString projectId{};
+    std::optional<FileStamp> fileStamp{};  // of the project file after the latest save
+    ValueNotifier<std::optional<QString>> cloudProjectId;
+    ValueNotifier<QByteArray> cover;  // PNG; saved with the document
+
+    /// Every edit of the document calls this.
+    void markModified();
+    bool isModified() const { return edits_ != savedEdits_; }
+    bool needsAutosave() const { return isModified() && edits_ != autosavedEdits_; }
+
+    /// How far the document was edited. Take it when you gather what you save: edits made while the file is
+    /// written are not in it, and leave the document modified.
+    qint64 edits() const { return edits_; }
+    void markSaved(qint64 edits);
+    void markSaved() { markSaved(edits_); }  // also for a document just opened
+    void markAutosaved(qint64 edits);
+
+    const std::optional<QDateTime>& modifiedAt() const { return modifiedAt_; }  // none while all is saved
+    const std::optional<QDateTime>& savedAt() const { return savedAt_; }
+    const std::optional<QDateTime>& autosavedAt() const { return autosavedAt_; }  // none since the latest save
+
+    /// The pixels that the project file holds now.
+    void rememberSavedPixels(const PixelRecords& records);
+    bool isSaved(int layer, const std::shared_ptr<LayerPixelRecord>& record) const;
+
+    /// For a document that takes the place of this one.
+    void reset();
+
+private:
+    QString path_;
+    qint64 edits_ = 0;
+    qint64 savedEdits_ = 0;
+    qint64 autosavedEdits_ = 0;
+    std::optional<QDateTime> modifiedAt_;
+    std::optional<QDateTime> savedAt_;
+    std::optional<QDateTime> autosavedAt_;
+    std::map<int, std::weak_ptr<LayerPixelRecord>> savedPixels_;
+};
+
+}  // namespace quillo

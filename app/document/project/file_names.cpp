@@ -1,0 +1,29 @@
+#include "app/document/project/file_names.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+namespace quillo {
+
+QString displayNameOf(const QString& path) {
+    QString name = path;
+    name.replace(u'\\', u'/');
+    name = name.sliced(name.lastIndexOf(u'/') + 1);
+    const qsizetype dot = name.lastIndexOf(u'.');
+    return dot > 0 ? name.first(dot) : name;
+}
+
+QString projectFileNameFor(const QString& path) { return displayNameOf(path) + QStringLiteral(".qilproject"); }
+QString runtimeFileNameFor(const QString& path) { return displayNameOf(path) + QStringLiteral(".qilruntime"); }
+QString autosavePathOf(const QString& projectPath) { return projectPath + QStringLiteral(".autosave"); }
+
+void deleteFileQuietly(const QString& path) {
+    if (const QFileInfo file(path); file.isFile() || file.isSymLink()) QFile::remove(path);
+}
+
+bool isLayeredArtworkPath(const QString& path) {
+    return path.endsWith(QStringLiteral(".psd"), Qt::CaseInsensitive) ||
+           path.endsWith(QStringLiteral(".psb"), Qt::CaseInsensitive);
+}
+
+}  // namespace quillo

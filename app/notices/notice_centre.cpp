@@ -1,0 +1,40 @@
+#include "app/notices/notice_centre.h"
+
+#include <algorithm>
+
+#include "app/base/log.h"
+
+namespace quillo {
+
+bool NoticeCentre::hasWarning() const {
+    return std::any_of(notices_.begin(), notices_.end(),
+                       [](const Notice& notice) { return notice.level == NoticeLevel::warning; });
+}
+
+int NoticeCentre::showNotice(Notice notice) {
+    if (!notice.key.isEmpty()) std::erase_if(notices_, [&](const Notice& other) { return other.key == notice.key; });
+    const int id = nextId_++;
+    notice.id = id;
+    notice.createdAt = QDateTime::currentDateTime();
+    notices_.insert(notices_.begin(), std::move(notice));
+    notifyListeners();
+    return id;
+}
+
+void NoticeCentre::dismiss(int id) {
+    const auto found =
+        std::find_if(notices_.begin(), notices_.end(), [&](const Notice& notice) { return notice.id == id; });
+    if (found == notices_.end()) return;
+    const auto onDismissed = std::move(found->onDismissed);
+    notices_.erase(found);
+    notifyListeners();
+    if (onDismissed) onDismissed();
+}
+
+void reportLoadRefused(NoticeCentre* notices, const QString& reason) {
+    logLine("IOUtils", QStringLiteral("load refused - ") + reason);
+    if (notices)
+        notices->showNotice({.message = reason, .level = NoticeLevel::warning, .key = QStringLiteral("load-refused")});
+}
+
+}  // namespace quillo

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include <QDateTime>
+#include <QHashFunctions>
+#include <QString>
+
+#include "app/base/change_notifier.h"
+#include "app/base/enum_names.h"
+
+namespace quillo {
+
+QUILLO_ENUM(NoticeLevel, info, warning)
+
+/// A button beside a notice.
+struct NoticeAction {
+    QString label{};
+    std::function<void()> run{};
+};
+
+struct Notice {
+    QString message{};
+    NoticeLevel level = NoticeLevel::info;
+    QString key{};  // takes the place of a present notice with the same key, unless it is empty
+    std::function<void()> onDismissed{};
+    std::optional<NoticeAction> action{};
+
+    // Given by the list.
+    int id = 0;
+    QDateTime createdAt{};
+};
+
+/// The notices that the user has not dismissed yet, newest first.
+class NoticeCentre : public ChangeNotifier {
+public:
+    const std::vector<Notice>& notices() const { return notices_; }
+    bool hasWarning() const;
+
+    ///   centre.showNotice({.message = text, .level = NoticeLevel::warning});
+    /// Gives the notice's id.
+    int showNotice(Notice notice);
+    /// Nothing for a notice that is gone.
+    void dismiss(int id);
+
+private:
+    std::vector<Notice> notices_;
+    int nextId_ = 0;
+};
+
+/// Tells why something was not opened: in the log and, once there is one, in the list. Only the latest refusal
+/// stays there.
+void reportLoadRefused(NoticeCentre* notices, const QString& reason);
+
+}  // namespace quillo

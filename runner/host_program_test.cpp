@@ -32,7 +32,8 @@ protected:
         environment.insert("XDG_DATA_HOME", data.path());
         environment.insert("XDG_RUNTIME_DIR", data.path());
         if (!display) {
-            for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) environment.remove(name);
+            for (const char* name : {"WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) environment.remove(name);
+            environment.insert("DISPLAY", ":987");  // nobody answers there
         }
         process.setProcessEnvironment(environment);
         process.start(copy.filePath("quillo-studio"), arguments);

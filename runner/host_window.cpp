@@ -26,11 +26,11 @@ HostWindow::HostWindow(QStringList arguments) : arguments_(std::move(arguments))
     setWindowTitle(QStringLiteral("Quillo Studio"));
     setMinimumSize(kSmallestWindow);
     setGeometry(mainWindowBounds(QGuiApplication::primaryScreen()->geometry()));
+    view_ = std::make_unique<ViewWidget>(this);
     winId();  // makes the window handle
     platform::applyDarkTitleBar(*windowHandle());
 
     fileDrop_ = std::make_unique<FileDrop>(line_.host());
-    view_ = std::make_unique<ViewWidget>(this);
     fileDrop_->attach(*windowHandle());
     panels_ = std::make_unique<MultiViewManager>(line_.host(), kEngineId, fileDrop_.get());
     textures_ = std::make_unique<LayerTextureChannels>(line_.host());

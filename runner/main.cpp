@@ -8,6 +8,7 @@
 
 #include "platform/host/hosted_app.h"
 #include "platform/library/dynamic_library.h"
+#include "platform/windows/display.h"
 #include "runner/host_window.h"
 
 namespace quillo {
@@ -25,11 +26,6 @@ QStringList commandLineArguments(int argc, char** argv) {
     return arguments;
 }
 
-bool hasDisplay() {
-    return qEnvironmentVariableIsSet("QT_QPA_PLATFORM") || !qEnvironmentVariableIsEmpty("DISPLAY") ||
-           !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
-}
-
 int fail(const char* reason) {
     std::fprintf(stderr, "quillo-studio: %s\n", reason);
     return 1;
@@ -41,7 +37,7 @@ int run(int argc, char** argv) {
     const platform::DynamicLibrary library(data + QStringLiteral("/app.so"));
     platform::HostedApp& app = *library.function<platform::HostedApp::Entry>(platform::HostedApp::kEntry)();
     if (app.handleInstallerHooks(arguments)) return 0;
-    if (!hasDisplay()) return fail("there is no display; start it in a desktop session");
+    if (!platform::hasDisplay()) return fail("there is no display; start it in a desktop session");
 
     QApplication application(argc, argv);
     QApplication::setQuitOnLastWindowClosed(false);  // the main window's end is the program's

@@ -1,5 +1,6 @@
 #include "runner/view_widget.h"
 
+#include <QOpenGLWidget>
 #include <QPainter>
 
 namespace quillo {
@@ -11,7 +12,11 @@ constexpr QColor kBackground(26, 30, 46);
 
 }  // namespace
 
-ViewWidget::ViewWidget(QWidget* parent) : QWidget(parent) { setAttribute(Qt::WA_OpaquePaintEvent); }
+ViewWidget::ViewWidget(QWidget* parent) : QWidget(parent) {
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    // The toolkit makes a window anew when OpenGL comes into it later; then its handle would be gone.
+    (new QOpenGLWidget(this))->hide();
+}
 
 void ViewWidget::setRoot(QWidget* root) {
     if (root == root_) return;

@@ -1,16 +1,29 @@
 #include "app/shell/register_services.h"
 
+#include "app/canvas/offscreen_cover_renderer.h"
+#include "app/document/open/artwork_opener.h"
+#include "app/document/panels/file_dialogs.h"
+#include "app/document/project/layer_clipboard.h"
+#include "app/document/project/project_records.h"
+#include "app/document/saving/project_loader.h"
+#include "app/document/saving/project_saver.h"
 #include "app/engine/bindings/engine_bindings.h"
 #include "app/engine/bindings/engine_worker_service.h"
+#include "app/engine/live/live_model_budget.h"
+#include "app/files/bundle/project_sections.h"
 #include "app/l10n/service/locale_service.h"
+#include "app/notices/status_line.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/preferences_store.h"
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/layout/workspace_layout_store.h"
 #include "app/settings/theme/theme_service.h"
+#include "app/shell/documents/tab_manager.h"
 #include "app/shell/library_notices.h"
 #include "app/shell/log_tail.h"
+#include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/service_locator.h"
+#include "app/tools/active_tool.h"
 #include "platform/library/dynamic_library.h"
 
 namespace quillo {
@@ -26,6 +39,49 @@ void addPlain(ServiceLocator& services) {
 template <class Service, class... Inputs>
 void addOver(ServiceLocator& services) {
     services.addLazy<Service>([&services] { return std::make_unique<Service>(services.get<Inputs>()...); });
+}
+
+void addDocumentServices(ServiceLocator& services) {
+    services.addLazy<ProjectSections>([] {
+        auto sections = std::make_unique<ProjectSections>();
+        addRecordSections(*sections);
+        return sections;
+    });
+    addPlain<LayerClipboard>(services);
+    addPlain<ActiveTool>(services);
+    addOver<LiveModelBudget, PreferencesStore>(services);
+    services.addLazy<ArtworkOpener>([&services] {
+        return std::make_unique<ArtworkOpener>(services.get<EngineWorkerService>(), services.get<PreferencesStore>(),
+                                               &services.get<NoticeCentre>());
+    });
+    addPlain<OffscreenCoverRenderer>(services);
+    services.addLazy<ProjectSaver>([&services] {
+        return std::make_unique<ProjectSaver>(services.get<ProjectSections>(), &services.get<OffscreenCoverRenderer>());
+    });
+    services.addLazy<ProjectLoader>([&services] {
+        return std::make_unique<ProjectLoader>(services.get<ProjectSections>(), services.get<EngineWorkerService>(),
+                                               services.get<PreferencesStore>(), &services.get<NoticeCentre>());
+    });
+    addPlain<FileDialogs>(services);
+    services.addLazy<TabManager>([&services] {
+        const EditorServices session{.core = services.get<CoreBindings>(),
+                                     .engine = services.get<EngineBindings>(),
+                                     .workers = services.get<EngineWorkerService>(),
+                                     .sections = services.get<ProjectSections>(),
+                                     .clipboard = services.get<LayerClipboard>(),
+                                     .budget = &services.get<LiveModelBudget>(),
+                                     .tool = &services.get<ActiveTool>()};
+        const TabManager::Inputs inputs{.session = session,
+                                        .artwork = services.get<ArtworkOpener>(),
+                                        .loader = services.get<ProjectLoader>(),
+                                        .saver = services.get<ProjectSaver>(),
+                                        .dialogs = services.get<FileDialogs>(),
+                                        .preferences = services.get<PreferencesStore>(),
+                                        .database = services.get<AppDatabase>(),
+                                        .status = services.get<StatusLine>(),
+                                        .notices = &services.get<NoticeCentre>()};
+        return std::make_unique<TabManager>(inputs);
+    });
 }
 
 }  // namespace
@@ -45,6 +101,10 @@ void registerServices(ServiceLocator& services) {
         service->load();
         return service;
     });
+    addPlain<NoticeCentre>(services);
+    addOver<StatusLine, NoticeCentre>(services);
+    addDocumentServices(services);
+    addOver<AppOrchestrator, InputMappingService, WorkspaceLayoutStore, ActiveTool, TabManager>(services);
     addPlain<LogTail>(services);
     addPlain<NoticeRegistry>(services);
 }

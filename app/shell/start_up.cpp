@@ -1,18 +1,27 @@
 #include "app/shell/start_up.h"
 
+#include <QFileInfo>
 #include <QWidget>
 #include <QWindow>
 
+#include "app/base/app_data.h"
 #include "app/base/guarded.h"
 #include "app/base/log.h"
+#include "app/engine/bindings/engine_bindings.h"
 #include "app/l10n/service/locale_service.h"
+#include "app/notices/status_line.h"
+#include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/theme/theme_service.h"
 #include "app/shell/client_identity.h"
+#include "app/shell/documents/tab_manager.h"
 #include "app/shell/file_associations.h"
+#include "app/shell/file_drop_service.h"
 #include "app/shell/library_notices.h"
 #include "app/shell/log_tail.h"
+#include "app/shell/orchestrator/app_orchestrator.h"
+#include "app/shell/orchestrator/keyboard_filter.h"
 #include "app/shell/register_services.h"
-#include "app/shell/root_screen.h"
+#include "app/shell/screen/editor_screen.h"
 #include "app/shell/service_locator.h"
 #include "app/shell/window_close_guard.h"
 #include "app/ui/kit/roots.h"
@@ -40,6 +49,15 @@ Task<> startLog(AppSession&) {
     co_return;
 }
 
+// From here on a crash leaves its report beside the app's database.
+Task<> installCrashHandler(AppSession&) {
+    runGuarded("crash handler", [] {
+        const QString folder = appDataFilePath(QStringLiteral("crashes"));
+        if (!services().get<EngineBindings>().Crash_InstallHandler(folder.utf16())) throw std::runtime_error("not installed");
+    });
+    co_return;
+}
+
 Task<> loadTheme(AppSession&) {
     services().get<ThemeService>().startUp();
     co_return;
@@ -61,10 +79,21 @@ Task<> registerNotices(AppSession&) {
     co_return;
 }
 
-Task<> attachRootScreen(AppSession& app) {
-    auto root = std::make_unique<AppRoot>(services().get<LocaleService>(), std::make_unique<RootScreen>());
+Task<> attachEditorScreen(AppSession& app) {
+    auto screen = std::make_unique<EditorScreen>(services().get<TabManager>(), services().get<InputMappingService>(),
+                                                 services().get<StatusLine>());
+    auto root = std::make_unique<AppRoot>(services().get<LocaleService>(), std::move(screen));
+    new KeyboardFilter(services().get<AppOrchestrator>(), root.get());
+    new FileDropService(app.host.messenger(), services().get<TabManager>(), root.get());
     app.host.setRootWidget(platform::AppHost::kMainView, root.release());
+    services().get<TabManager>().autosaves().start();
     co_return;
+}
+
+// The window stays while the user wants to save something first.
+Task<> closeMainWindow(WindowCloseGuard& guard) {
+    const bool mayClose = co_await services().get<TabManager>().prepareToClose();
+    if (mayClose) co_await guard.onCloseRequested();
 }
 
 Task<> installWindowCloseGuard(AppSession& app) {
@@ -72,7 +101,7 @@ Task<> installWindowCloseGuard(AppSession& app) {
     app.closeGuard = std::make_unique<WindowCloseGuard>(WindowCloseGuard::ShutdownStep(), [&window] { window.destroy(); });
     window.setPreventClose(true);
     QObject::connect(&window, &platform::WindowControl::closeRequested, &window,
-                     [&guard = *app.closeGuard] { spawn(guard.onCloseRequested(), "WindowCloseGuard"); });
+                     [&guard = *app.closeGuard] { spawn(closeMainWindow(guard), "WindowCloseGuard"); });
     co_return;
 }
 
@@ -88,6 +117,15 @@ Task<> showMainWindow(AppSession& app) {
     co_return;
 }
 
+// Files that the program was started with.
+Task<> openArguments(AppSession& app) {
+    QStringList paths;
+    for (const QString& argument : app.host.arguments())
+        if (!argument.isEmpty() && !argument.startsWith(u'-')) paths += QFileInfo(argument).absoluteFilePath();
+    if (!paths.isEmpty()) spawn(services().get<TabManager>().openPaths(paths), "AppEntry: arguments");
+    co_return;
+}
+
 struct StartUpStep {
     const char* name;
     Task<> (*run)(AppSession& app);
@@ -98,13 +136,15 @@ constexpr StartUpStep kStartUp[] = {
     {"window management", startWindowManager},
     {"services", registerAllServices},
     {"log", startLog},
+    {"crash handler", installCrashHandler},
     {"theme", loadTheme},
     {"language", chooseLanguage},
     {"file types", registerFileTypes},
     {"notices", registerNotices},
-    {"root screen", attachRootScreen},
+    {"editor screen", attachEditorScreen},
     {"close guard", installWindowCloseGuard},
     {"main window", showMainWindow},
+    {"files", openArguments},
 };
 
 }  // namespace

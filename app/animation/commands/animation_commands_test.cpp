@@ -62,6 +62,21 @@ TEST_F(AnimationCommandsTest, ATurnedJointCarriesItsPoints) {
     expectNear(stack.redoList().back()->cageShiftsByLayer().get(kArm)->at(1), {12, -8});
 }
 
+TEST_F(AnimationCommandsTest, AJointTurnsBackPointsOfFurtherCages) {
+    meshes.putCage(Cage("second", kArm, {{10, 0}}, {}, {}, {}));
+    JointRig rig = *joints.rig("rig");
+    rig.bindings[1].insert({"second", 0});
+    joints.put(rig);
+    joints.rememberRestPosition({"second", 0}, {120, 0});
+    stack.push(std::make_unique<RotateJointCommand>(
+        document,
+        RotateJointCommand::Turn{
+            .rigId = "rig", .jointId = 1, .angleAfter = std::numbers::pi / 2, .deltasBefore = {{kArm, Points(2)}}}));
+    expectNear(meshes.cageById("second")->deformedPoint(0), {0, 10});
+    stack.undo();
+    expectNear(meshes.cageById("second")->deformedPoint(0), {10, 0});
+}
+
 TEST_F(AnimationCommandsTest, AMovedLayerTakesItsJointsAlong) {
     auto& offset = document.layers.looks().offsetOf(kArm);
     stack.push(std::make_unique<MoveLayersCommand>(

@@ -64,16 +64,22 @@ void RotateJointCommand::apply() {
         if (const auto* now = meshes.firstCageDeltasOfLayer(layerId)) shifts_.set(layerId, difference(*now, before));
 }
 
-// The saved deltas come back, not the pose of the old angle: the artist may have moved bound points by hand.
+// First cages get their saved deltas back, not the pose of the old angle: the artist may have moved bound points
+// by hand.
 void RotateJointCommand::undo() {
     shifts_.clear();
-    if (!setAngle(turn_.angleBefore)) return;
-    auto& meshes = document_.part<MeshStore>();
-    for (const auto& [layerId, before] : turn_.deltasBefore) {
-        const Cage* cage = meshes.firstCageOfLayer(layerId);
-        if (!cage) continue;
-        const std::vector<QPointF> turned = cage->controlDeltas();
-        if (meshes.setCageDeltas(cage->id(), before)) shifts_.set(layerId, difference(before, turned));
+    const auto& meshes = document_.part<MeshStore>();
+    CageShifts turned;
+    for (const auto& [layerId, before] : turn_.deltasBefore)
+        if (const auto* now = meshes.firstCageDeltasOfLayer(layerId)) turned.set(layerId, *now);
+
+    const JointRig* rig = setAngle(turn_.angleBefore);
+    if (!rig) return;
+    applyJointPoseToCages(document_, *rig);
+    for (const auto& [layerId, deltas] : turned) {
+        const auto& before = *turn_.deltasBefore.get(layerId);
+        if (document_.part<MeshStore>().setCageDeltas(meshes.firstCageOfLayer(layerId)->id(), before))
+            shifts_.set(layerId, difference(before, deltas));
     }
 }
 

@@ -202,6 +202,14 @@ TEST_F(ProjectBundleTest, OpensWithoutDamagedDepth) {
     EXPECT_TRUE(log[0].startsWith("ProjectBundleService: depth manifest unreadable ("));
 }
 
+TEST_F(ProjectBundleTest, OpensWithoutADamagedCover) {
+    writeProjectBundle(path, sampleBundle());
+    writeFileReplacing(path, readFile(path).replace("cover.pngcover", "cover.pngc0ver"));
+    const ProjectBundle bundle = readProjectBundle(path);
+    EXPECT_TRUE(bundle.cover.isEmpty());
+    EXPECT_EQ(bundle.layers.size(), 3u);
+}
+
 TEST_F(ProjectBundleTest, DamagedFilesDoNoHarm) {
     writeProjectBundle(path, sampleBundle());
     const QByteArray whole = readFile(path);

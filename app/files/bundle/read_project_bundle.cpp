@@ -105,6 +105,18 @@ std::vector<BundleLayerRecord> readLayers(ZipReader& archive, const JsonRecord& 
     return layers;
 }
 
+/// A project opens without its cover when that is damaged: the next save makes a new one.
+QByteArray readCover(ZipReader& archive) {
+    const ZipReader::Entry* cover = archive.entries().get(kCoverEntry);
+    if (!cover) return {};
+    try {
+        return archive.read(*cover);
+    } catch (const ZipError&) {
+        logLine("ProjectBundleService", QStringLiteral("cover unreadable (%1)").arg(currentErrorText()));
+        return {};
+    }
+}
+
 /// A project opens without its depth pictures when they are damaged: they can be made again.
 void readDepth(ZipReader& archive, ProjectBundle& bundle) {
     const ZipReader::Entry* manifest = archive.entries().get(kDepthManifestEntry);
@@ -148,7 +160,7 @@ ProjectBundle readProjectBundle(const QString& path) {
                          .projectId = record.find<QString>("projectId"),
                          .cloudProjectId = record.find<QString>("cloudProjectId"),
                          .recoveryOf = record.find<FileStamp>("recoveryOf")};
-    if (const ZipReader::Entry* cover = archive.entries().get(kCoverEntry)) bundle.cover = archive.read(*cover);
+    bundle.cover = readCover(archive);
     bundle.layers = readLayers(archive, record, isCurrentLayout ? MeshLayout::withRestVertices : MeshLayout::withoutRestVertices);
     bundle.tracker = readTrackerEntries(archive);
     readDepth(archive, bundle);

@@ -2,6 +2,7 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <memory>
 
 #include <QFile>
 #include <QFileInfo>
@@ -61,7 +62,9 @@ void addProject(ZipArchive& archive, Json project) {
             project.erase(found);
         }
         if (content.empty()) continue;
-        archive.add(QString::fromStdString(part.file), encodeCanonicalJson(content));
+        archive.addLater(QString::fromStdString(part.file), [content = std::make_shared<const Json>(std::move(content))] {
+            return deflateBytes(encodeCanonicalJson(*content));
+        });
         parts.push_back(part.file);
     }
     std::sort(parts.begin(), parts.end());

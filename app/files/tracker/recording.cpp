@@ -1,6 +1,7 @@
 #include "app/files/tracker/recording.h"
 
 #include "app/base/files.h"
+#include "app/base/ids.h"
 #include "app/files/tracker/frame_file.h"
 
 namespace quillo {
@@ -83,7 +84,8 @@ std::optional<Recording> readClipFile(const QString& path) {
     if (!name.isValidUtf8()) throw FrameFileError("the name in the clip file is damaged");
     const Json frames = parseJson(QByteArrayView(file).sliced(jsonStart));
     if (!frames.is_array()) throwJsonType("a list", frames);
-    return Recording({}, QString::fromUtf8(name), QDateTime::currentDateTime(), framesFromJson(frames));
+    // Several small clips can be read within the millisecond that tells takes apart otherwise.
+    return Recording(makeTimestampedId(""), QString::fromUtf8(name), QDateTime::currentDateTime(), framesFromJson(frames));
 }
 
 }  // namespace quillo

@@ -77,7 +77,7 @@ TEST(ClipFile, GivesItsTake) {
     EXPECT_EQ(take->name(), "hi");
     EXPECT_EQ(take->frameCount(), 2);
     EXPECT_EQ(take->duration(), 4);
-    EXPECT_FALSE(take->id().isEmpty());
+    EXPECT_NE(take->id(), readClipFile(path)->id());
 
     writeFileReplacing(path, QByteArrayView("PK\3\4"));
     EXPECT_FALSE(readClipFile(path));

@@ -1,5 +1,7 @@
 #include "app/files/zip/zip_archive.h"
 
+#include <deque>
+#include <future>
 #include <vector>
 
 #include <QBuffer>
@@ -130,16 +132,33 @@ private:
 }  // namespace
 
 void ZipArchive::write(QIODevice& device) const {
+    // Workers compress the next few entries while one is written; more would only fill memory.
+    constexpr std::size_t kAhead = 4;
+    std::deque<std::future<DeflatedBytes>> compressed;
+    auto next = entries_.begin();
+    const auto compressAhead = [&] {
+        for (; next != entries_.end() && compressed.size() < kAhead; ++next) {
+            const Content& content = (*next).second;
+            if (const auto* plain = std::get_if<Plain>(&content)) {
+                compressed.push_back(std::async(std::launch::async, [plain] { return deflateBytes(plain->bytes); }));
+            } else if (const auto* make = std::get_if<std::function<DeflatedBytes()>>(&content)) {
+                compressed.push_back(std::async(std::launch::async, *make));
+            }
+        }
+    };
+
     Writer writer(device);
     for (const auto& [name, content] : entries_) {
-        if (const auto* plain = std::get_if<Plain>(&content)) {
-            writer.writeEntry(name, kDeflated, deflateBytes(plain->bytes));
-        } else if (const auto* stored = std::get_if<Stored>(&content)) {
+        if (const auto* stored = std::get_if<Stored>(&content)) {
             writer.writeEntry(name, kStored, {stored->bytes, crc32Of(stored->bytes), quint64(stored->bytes.size())});
         } else if (const auto* deflated = std::get_if<DeflatedBytes>(&content)) {
             writer.writeEntry(name, kDeflated, *deflated);
         } else {
-            writer.writeEntry(name, kDeflated, std::get<std::function<DeflatedBytes()>>(content)());
+            compressAhead();
+            const DeflatedBytes bytes = compressed.front().get();
+            compressed.pop_front();
+            compressAhead();
+            writer.writeEntry(name, kDeflated, bytes);
         }
     }
     writer.writeDirectory();

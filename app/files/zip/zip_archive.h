@@ -21,7 +21,7 @@ public:
     void add(const QString& name, QByteArray bytes) { set(name, Plain{std::move(bytes)}); }
     void addStored(const QString& name, QByteArray bytes) { set(name, Stored{std::move(bytes)}); }
     void addDeflated(const QString& name, DeflatedBytes bytes) { set(name, std::move(bytes)); }
-    /// Made when its turn comes, so that large entries don't lie in memory all at once.
+    /// Made on a worker thread shortly before its turn, so that large entries don't lie in memory all at once.
     void addLater(const QString& name, std::function<DeflatedBytes()> make) { set(name, std::move(make)); }
 
     /// Writes the archive to the device from where it stands. Equal entries give equal bytes, whenever and

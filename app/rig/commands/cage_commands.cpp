@@ -10,19 +10,17 @@
 namespace quillo {
 
 void SetCageDeltasCommand::set(const std::vector<QPointF>& from, const std::vector<QPointF>& to) {
+    changedLayers_.clear();
     shifts_.clear();
     auto& meshes = document_.part<MeshStore>();
     if (!meshes.setCageDeltas(cageId_, to)) return;
+    const int layerId = meshes.cageById(cageId_)->layerId();
+    changedLayers_.insert(layerId);
+    if (meshes.firstCageOfLayer(layerId)->id() != cageId_) return;  // poses belong to the first cage
 
-    auto& shifts = shifts_[meshes.cageById(cageId_)->layerId()];
+    auto& shifts = shifts_[layerId];
     shifts = to;
     for (std::size_t i = 0; i < std::min(from.size(), to.size()); ++i) shifts[i] -= from[i];
-}
-
-OrderedSet<int> SetCageDeltasCommand::affectedLayerIds() const {
-    OrderedSet<int> layerIds;
-    for (const auto& [layerId, shifts] : shifts_) layerIds.insert(layerId);
-    return layerIds;
 }
 
 SetLayerPointsCommand::SetLayerPointsCommand(DocumentState& document, const CageShifts& deltasByLayer)

@@ -23,7 +23,7 @@ public:
 
     void apply() override { set(before_, after_); }
     void undo() override { set(after_, before_); }
-    OrderedSet<int> affectedLayerIds() const override;
+    OrderedSet<int> affectedLayerIds() const override { return changedLayers_; }
     CageShifts cageShiftsByLayer() const override { return shifts_; }
 
 private:
@@ -33,6 +33,7 @@ private:
     const QString cageId_;
     const std::vector<QPointF> before_;
     const std::vector<QPointF> after_;
+    OrderedSet<int> changedLayers_;  // by the latest apply or undo
     CageShifts shifts_;
 };
 

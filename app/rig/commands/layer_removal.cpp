@@ -166,7 +166,8 @@ void LayerRemoval::putMentions() {
     if (!poses_.empty()) {
         auto& poses = document_.part<PoseKeyframeStore>();
         for (const auto& [layerId, keyframes] : poses_.broughtBackTo(poses.lists()))
-            if (keyframes != poses.keyframesOf(layerId)) poses.setKeyframes(layerId, keyframes);
+            if (const auto* now = poses.lists().get(layerId); !now || *now != keyframes)
+                poses.setKeyframes(layerId, keyframes);
     }
     if (!eyes_.empty()) {
         auto& eyes = document_.part<EyeKeyframeStore>();
@@ -185,12 +186,9 @@ void LayerRemoval::putMentions() {
 
     if (!bindings_.empty()) {
         auto& bindings = document_.part<PoseBindings>();
-        const auto poses = bindings_.broughtBackTo(bindings.posesByChild());
-        // Files hold the bindings in their order, so all of them are made anew.
-        for (const int childId : bindingOrder_) {
-            bindings.setLinkedIds(childId, {});
-            bindings.setLinkedIds(childId, poses.valueOr(childId, {}));
-        }
+        for (const auto& [childId, poseIds] : bindings_.broughtBackTo(bindings.posesByChild()))
+            bindings.setLinkedIds(childId, poseIds);
+        bindings.putInOrder(bindingOrder_);
     }
 }
 

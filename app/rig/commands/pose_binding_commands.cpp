@@ -9,6 +9,9 @@ namespace quillo {
 
 void PoseBindingCommand::apply() {
     before_.clear();
+    bindingOrder_.clear();
+    for (const auto& [childId, poseIds] : document_.part<PoseBindings>().posesByChild())
+        bindingOrder_.push_back(childId);
     remember(childId_);
     if (const auto* unified = layerAs<UnifiedImageLayer>(document_.layers.layerNodeById(childId_)))
         for (const int memberId : unified->memberLayerIds) remember(memberId);
@@ -24,7 +27,9 @@ void PoseBindingCommand::undo() {
             offsets.remove(layerId);
         }
     }
-    for (const auto& [layerId, state] : before_) document_.part<PoseBindings>().setLinkedIds(layerId, state.poseIds);
+    auto& bindings = document_.part<PoseBindings>();
+    for (const auto& [layerId, state] : before_) bindings.setLinkedIds(layerId, state.poseIds);
+    bindings.putInOrder(bindingOrder_);
 }
 
 void PoseBindingCommand::remember(int layerId) {

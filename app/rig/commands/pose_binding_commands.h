@@ -33,6 +33,7 @@ private:
     void remember(int layerId);
 
     OrderedMap<int, LayerState> before_;
+    std::vector<int> bindingOrder_;
 };
 
 /// Lets a layer follow a pose layer or a unified image.

@@ -249,6 +249,7 @@ TEST_F(RigCommandsTest, ADeletedLayerComesBackWithEverything) {
     document.part<ExpressionList>().update("smile", [](ExpressionKeyframe& smile) {
         smile.clipTargets = {{kFace, {kEye}}, {kEye, {kFace, kHead}}};
     });
+    document.part<PoseKeyframeStore>().setKeyframes(kFace, {});  // emptied lists are written too
     document.selection.select(kFace);
 
     for (const int layerId : {kHead, kFace}) push(std::make_unique<DeleteLayerCommand>(document, pixels, layerId));
@@ -300,9 +301,15 @@ TEST_F(RigCommandsTest, MovedCagePointsAreReportedAsShifts) {
     stack.undo();
     EXPECT_EQ(stack.redoList().back()->cageShiftsByLayer(), (CageShifts{{kFace, Points(4, {0, -2})}}));
 
-    document.part<MeshStore>().removeCage("cage_1");
+    document.part<MeshStore>().putCage(rowCage("cage_b", kFace));
+    stack.push(std::make_unique<SetCageDeltasCommand>(document, "cage_b", Points(4), movedBy(1)));
+    EXPECT_THAT(stack.undoList().back()->affectedLayerIds(), ElementsAre(kFace));
+    EXPECT_TRUE(stack.undoList().back()->cageShiftsByLayer().empty()) << "poses belong to the first cage";
+
+    stack.undo();
+    document.part<MeshStore>().removeCage("cage_b");
     stack.redo();
-    EXPECT_TRUE(stack.undoList().back()->cageShiftsByLayer().empty());
+    EXPECT_TRUE(stack.undoList().back()->affectedLayerIds().empty());
 }
 
 TEST_F(RigCommandsTest, ARecordedPoseFitsOnlyCagesWithItsPoints) {
@@ -352,6 +359,7 @@ TEST_F(RigCommandsTest, BindingsComeBackWithTheArtistsShape) {
     fillDocument();
     push(std::make_unique<BindChildCommand>(document, kFace, kHead));
     EXPECT_EQ(*document.part<AuthoredOffsets>().find(kFace), deltasOf(kFace));
+    document.part<PoseBindings>().bind(kEye, kHead);
     push(std::make_unique<UnbindChildCommand>(document, kFace, kHead));
     EXPECT_FALSE(document.part<PoseBindings>().isBound(kFace));
     EXPECT_FALSE(document.part<AuthoredOffsets>().find(kFace));

@@ -1,10 +1,13 @@
 #include "app/settings/database/app_database.h"
 
+#include <QDateTime>
 #include <QDir>
+#include <QFile>
 #include <QFileInfo>
 #include <sqlite3.h>
 
 #include "app/base/app_data.h"
+#include "app/base/log.h"
 #include "app/settings/database/migrations.h"
 
 namespace quillo {
@@ -15,7 +18,10 @@ namespace {
 constexpr int kBusyMilliseconds = 1000;
 
 [[noreturn]] void fail(sqlite3* connection) {
-    throw DatabaseError(connection ? sqlite3_errmsg(connection) : "out of memory");
+    if (!connection) throw DatabaseError("out of memory");
+    const int code = sqlite3_errcode(connection) & 0xff;
+    if (code == SQLITE_CORRUPT || code == SQLITE_NOTADB) throw DamagedDatabaseError(sqlite3_errmsg(connection));
+    throw DatabaseError(sqlite3_errmsg(connection));
 }
 
 struct Finalize {
@@ -97,6 +103,11 @@ QList<DatabaseRow> AppDatabase::select(const QByteArray& text, const QVariantLis
     return rows;
 }
 
+void AppDatabase::check() {
+    const QString found = select("pragma quick_check(1)").first().first().toString();
+    if (found != QLatin1String("ok")) throw DamagedDatabaseError(found.toStdString());
+}
+
 void AppDatabase::transaction(const std::function<void()>& work) {
     execute("begin immediate");
     try {
@@ -110,10 +121,36 @@ void AppDatabase::transaction(const std::function<void()>& work) {
     }
 }
 
+namespace {
+
+std::unique_ptr<AppDatabase> openChecked(const QString& path) {
+    auto database = std::make_unique<AppDatabase>(path);
+    database->check();
+    return database;
+}
+
+/// Renames the file and the journal that belongs to it, from which some of it may yet be saved.
+bool putAside(const QString& path, const QString& aside) {
+    QFile::remove(path + QLatin1String("-shm"));
+    QFile::rename(path + QLatin1String("-wal"), aside + QLatin1String("-wal"));
+    return QFile::rename(path, aside);
+}
+
+}  // namespace
+
 std::unique_ptr<AppDatabase> openAppDatabase() {
     const QString path = appDataFilePath(QStringLiteral("app.db"));
     const QString folder = QFileInfo(path).path();
     if (!QDir().mkpath(folder)) throw DatabaseError("could not create the folder " + folder.toStdString());
+    try {
+        return openChecked(path);
+    } catch (const DamagedDatabaseError& error) {
+        const QString time = QDateTime::currentDateTimeUtc().toString(QStringLiteral("yyyyMMdd-HHmmss-zzz"));
+        const QString aside = path + QLatin1String(".damaged-") + time;
+        if (!putAside(path, aside)) throw;
+        logLine("AppDatabase", QStringLiteral("%1 is damaged (%2); it is now %3, and a new one begins")
+                                   .arg(path, QString::fromUtf8(error.what()), aside));
+    }
     return std::make_unique<AppDatabase>(path);
 }
 

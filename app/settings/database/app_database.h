@@ -17,6 +17,12 @@ public:
     using std::runtime_error::runtime_error;
 };
 
+/// A file whose content is no database, or no longer a whole one.
+class DamagedDatabaseError : public DatabaseError {
+public:
+    using DatabaseError::DatabaseError;
+};
+
 /// One row of a result: its values by column name. NULL is an invalid QVariant, an integer a qlonglong.
 using DatabaseRow = QVariantMap;
 
@@ -32,6 +38,9 @@ public:
     void execute(const QByteArray& statement, const QVariantList& parameters = {});
     QList<DatabaseRow> select(const QByteArray& statement, const QVariantList& parameters = {});
 
+    /// Reads through the whole file; throws DamagedDatabaseError when a part of it is damaged.
+    void check();
+
     /// Runs statements that take effect together or, when `work` throws, not at all.
     void transaction(const std::function<void()>& work);
 
@@ -42,7 +51,8 @@ private:
     std::unique_ptr<sqlite3, Close> connection_;
 };
 
-/// Opens app.db in the app's data folder, which is made when missing.
+/// Opens app.db in the app's data folder, which is made when missing. A damaged file is put aside as
+/// "app.db.damaged-<time>", which is logged, and a new one takes its place.
 std::unique_ptr<AppDatabase> openAppDatabase();
 
 }  // namespace quillo

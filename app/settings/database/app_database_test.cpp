@@ -1,9 +1,12 @@
 #include "app/settings/database/app_database.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
+#include "app/base/files.h"
+#include "app/base/log.h"
 #include "app/settings/database/migrations.h"
 
 using namespace quillo;
@@ -72,6 +75,35 @@ TEST_F(AppDatabaseFile, otherVersions) {
     EXPECT_TRUE(later.select("select 1 from sqlite_master where name = 'heartbeats'").isEmpty());
     later.execute("pragma user_version = -1");
     EXPECT_THROW(AppDatabase{path}, DatabaseError);
+}
+
+TEST_F(AppDatabaseFile, aDamagedFileIsPutAsideForANewOne) {
+    qputenv("APPDATA", folder.path().toUtf8());
+    const QDir data(folder.filePath("vantor"));
+    openAppDatabase()->execute("insert into preferences values('a', '1')");
+    const QByteArray whole = readFile(data.filePath("app.db"));
+    const struct {
+        const char* name;
+        QByteArray bytes;
+    } cases[] = {{"no database", "these are no tables, whatever the file is called"},
+                 {"a damaged page", QByteArray(whole).replace(2 * 4096, 4096, QByteArray(4096, 'x'))},
+                 {"a lost end", whole.first(whole.size() / 2)}};
+    for (const auto& [name, bytes] : cases) {
+        writeFileReplacing(data.filePath("app.db"), bytes);
+        QStringList log;
+        setLogSink([&log](const QString& line) { log << line; });
+        EXPECT_TRUE(openAppDatabase()->select("select * from preferences").isEmpty()) << name;
+        EXPECT_EQ(log.size(), 1) << name;
+        openAppDatabase()->execute("insert into preferences values('a', '1')");
+        EXPECT_EQ(openAppDatabase()->select("select * from preferences").size(), 1) << name;
+        EXPECT_EQ(log.size(), 1) << name;
+        setLogSink({});
+
+        const QStringList aside = data.entryList({"app.db.damaged-*"}, QDir::Files);
+        ASSERT_EQ(aside.size(), 1) << name;
+        EXPECT_EQ(readFile(data.filePath(aside.first())).size(), bytes.size()) << name;
+        QFile::remove(data.filePath(aside.first()));
+    }
 }
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/base/json.h"
+#include "app/base/json_record.h"
 
 namespace quillo {
 
@@ -64,7 +64,7 @@ QString ChoicePreference::valueOf(const Json& value) const {
 bool BoolPreference::valueOf(const Json& value) const { return value.is_boolean() ? value.get<bool>() : defaultValue; }
 
 int IntPreference::valueOf(const Json& value) const {
-    return value.is_number() ? int(std::clamp(value.get<double>(), double(min), double(max))) : defaultValue;
+    return value.is_number() ? std::clamp(truncatedInt(value.get<double>()), min, max) : defaultValue;
 }
 
 int settingIntOrOne(const QString& text) {

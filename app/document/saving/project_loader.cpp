@@ -1,0 +1,221 @@
+#include "app/document/saving/project_loader.h"
+
+#include <algorithm>
+
+#include <QFileInfo>
+
+#include "app/base/background.h"
+#include "app/base/guarded.h"
+#include "app/base/ids.h"
+#include "app/document/model/document_state.h"
+#include "app/document/model/layer_image_cache.h"
+#include "app/document/model/layer_pixel_store.h"
+#include "app/document/open/engine_meshes.h"
+#include "app/document/open/layered_artwork.h"
+#include "app/document/project/document_file_state.h"
+#include "app/document/project/file_names.h"
+#include "app/document/project/open_project.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/editor_session.h"
+#include "app/files/depth/depth_maps.h"
+#include "app/l10n/app_localizations.h"
+#include "app/notices/notice_centre.h"
+#include "app/settings/database/preferences_store.h"
+
+namespace quillo {
+
+namespace {
+
+/// For the message of the exception being handled.
+QString refusalText() {
+    try {
+        throw;
+    } catch (const BundleTooNewException&) {
+        return currentMessages().thisProjectWasSavedByANewer();
+    } catch (const BundleDamagedException& error) {
+        return currentMessages().theProjectFileIsDamagedAndWas(error.message());
+    } catch (...) {
+        return currentMessages().couldNotOpenTheFileError(currentErrorText());
+    }
+}
+
+/// An autosave is worth opening even when its project file can't be read any more.
+std::map<int, DeflatedBytes> readTexturesIfPossible(const QString& path) {
+    try {
+        return readBundleTextures(path);
+    } catch (...) {
+        logCurrentError("loadProject: no textures for the autosave");
+        return {};
+    }
+}
+
+bool isReadableArtwork(const QString& path) { return isLayeredArtworkPath(path) && QFileInfo(path).isFile(); }
+
+bool lacksPixels(const EditorContext& context) {
+    const std::vector<ImageLayer*> layers = pixelLayers(context.document.layers.document()->rootLayers);
+    return std::any_of(layers.begin(), layers.end(),
+                       [&](const ImageLayer* layer) { return !context.pixels.contains(layer->id); });
+}
+
+/// The pixels of artwork, with the sizes of its layers in the document.
+struct ArtworkPixels {
+    explicit ArtworkPixels(LayeredArtwork& artwork) : pixels(std::move(artwork.pixels)) {
+        for (const ImageLayer* layer : pixelLayers(artwork.document.rootLayers))
+            sizes[layer->id] = {layer->width, layer->height};
+    }
+    std::map<int, LayerPixels> pixels;
+    std::map<int, QSize> sizes;
+};
+
+/// Gives layers the pixels of the artwork's layer of the same id and size: all of them, or those that have none.
+void takePixels(const EditorContext& context, ArtworkPixels artwork, bool onlyMissing) {
+    for (const ImageLayer* layer : pixelLayers(context.document.layers.document()->rootLayers)) {
+        const auto found = artwork.pixels.find(layer->id);
+        if (found == artwork.pixels.end() || artwork.sizes[layer->id] != QSize(layer->width, layer->height)) continue;
+        if (onlyMissing && context.pixels.contains(layer->id)) continue;
+        context.pixels.putRecord(layer->id, std::make_shared<LayerPixelRecord>(std::move(found->second)));
+    }
+}
+
+Task<> loadVisibleImages(EditorSession& session) {
+    const WeakGuard alive = session.watch();
+    std::vector<int> visible;
+    for (const ImageLayer* layer : visiblePixelLayers(session.context().document.layers.document()->rootLayers))
+        visible.push_back(layer->id);
+    for (const int layer : visible) {
+        co_await session.context().images.loadOnce(layer);
+        if (!alive) co_return;
+    }
+}
+
+/// The layers that the project file has pixels of.
+PixelRecords savedPixels(const LayerPixelStore& pixels, const std::set<int>& layers) {
+    PixelRecords saved;
+    for (const int layer : layers)
+        if (const LayerPixelRecordPtr record = pixels.get(layer)) saved[layer] = record;
+    return saved;
+}
+
+std::set<int> layersWithPixels(const ProjectBundle& bundle) {
+    std::set<int> layers;
+    for (const BundleLayerRecord& layer : bundle.layers)
+        if (layer.hasPixels()) layers.insert(layer.layerId);
+    return layers;
+}
+
+}  // namespace
+
+Task<bool> ProjectLoader::loadProject(EditorSession& session, QString path, QString recovery) {
+    const WeakGuard alive = session.watch();
+    const LoadingScope loading(session);
+    QString refusal;
+    try {
+        co_await load(session, path, recovery);
+        co_return bool(alive);
+    } catch (...) {
+        refusal = refusalText();
+    }
+    if (alive) reportLoadRefused(notices_, refusal);
+    co_return false;
+}
+
+Task<> ProjectLoader::load(EditorSession& session, QString path, QString recovery) {
+    const WeakGuard alive = session.watch();
+    const QString source = recovery.isEmpty() ? path : recovery;
+    const std::optional<FileStamp> stamp = readFileStamp(path);
+    ProjectBundle bundle = co_await runInBackground(readProjectBundle, source);
+    std::set<int> saved;
+    if (recovery.isEmpty()) {
+        saved = layersWithPixels(bundle);
+    } else {
+        const std::map<int, DeflatedBytes> textures = co_await runInBackground(readTexturesIfPossible, path);
+        saved = fillMissingTextures(bundle, textures);
+    }
+    if (!alive) co_return;
+
+    DocumentState& document = session.context().document;
+    const QString projectId = bundle.projectId.value_or(QString());
+    const std::optional<QString> cloudProjectId = bundle.cloudProjectId;
+    const QByteArray cover = bundle.cover;
+    const QString artworkPath = bundle.psdPath;
+    co_await install(session, std::move(bundle));
+    if (!alive) co_return;
+
+    auto& files = document.part<DocumentFileState>();
+    files.reset();
+    files.artworkPath = artworkPath;
+    files.projectId = projectId.isEmpty() ? makeUuidV4() : projectId;
+    files.cloudProjectId.set(cloudProjectId);
+    files.cover.set(cover);
+    files.fileStamp = stamp;
+    files.rememberSavedPixels(savedPixels(session.context().pixels, saved));
+    files.setPath(path);
+    if (!recovery.isEmpty()) files.markModified();
+    if (!document.layers.document()) co_return;
+
+    document.layers.setWorkingResolution(derivedWorkingResolution(document.layers, session.context().pixels));
+    const int resolution = settingIntOrOne(preferences_.read(preferences::kWorkingResolution));
+    co_await reloadLayersAtResolution(session, resolution);
+    if (alive) co_await loadVisibleImages(session);
+}
+
+/// A project that has neither layers nor artwork yet leaves the session empty.
+Task<> ProjectLoader::install(EditorSession& session, ProjectBundle bundle) {
+    const WeakGuard alive = session.watch();
+    const EditorContext& context = session.context();
+    const int resolution = context.document.layers.workingResolution();
+    std::optional<LayerDocument> tree = layerTreeOf(bundle);
+    std::optional<ArtworkPixels> artwork;
+    if (!tree && !bundle.psdPath.isEmpty()) {
+        LayeredArtwork read = co_await loadPsdArtwork(workers_, bundle.psdPath, resolution);
+        if (!alive) co_return;
+        artwork.emplace(read);
+        tree = std::move(read.document);
+    }
+    session.resetSession();
+    if (!tree) co_return;
+    try {
+        const auto upload = [&](int layer, const LiveMeshRecord&) { uploadNewMesh(context, layer); };
+        openProject(context.document, context.pixels, sections_, bundle, std::move(*tree), upload);
+        if (bundle.depthManifest && !bundle.depthMaps.empty())
+            co_await installBundleDepthMaps(context.document.part<DepthStore>(), *bundle.depthManifest,
+                                            bundle.depthMaps);
+        if (!alive) co_return;
+        if (!artwork && lacksPixels(context) && isReadableArtwork(bundle.psdPath)) {
+            LayeredArtwork read = co_await loadPsdArtwork(workers_, bundle.psdPath, resolution);
+            if (!alive) co_return;
+            artwork.emplace(read);
+        }
+        if (artwork) takePixels(context, std::move(*artwork), true);
+        const std::vector<ImageLayer*> layers = pixelLayers(context.document.layers.document()->rootLayers);
+        context.document.selection.select(layers.empty() ? std::nullopt : std::optional(layers.front()->id));
+    } catch (...) {
+        if (alive) session.resetSession();  // half a document must not be saved
+        throw;
+    }
+}
+
+Task<> ProjectLoader::reloadLayersAtResolution(EditorSession& session, int factor) {
+    const WeakGuard alive = session.watch();
+    const EditorContext& context = session.context();
+    LayerModel& layers = context.document.layers;
+    factor = std::max(factor, 1);
+    if (factor == layers.workingResolution()) co_return;
+    if (!layers.document()) co_return layers.setWorkingResolution(factor);
+    const QString path = context.document.part<DocumentFileState>().artworkPath;
+    if (!isReadableArtwork(path)) co_return;
+
+    const LoadingScope loading(session);
+    QString refusal;
+    try {
+        LayeredArtwork artwork = co_await loadPsdArtwork(workers_, path, factor);
+        if (!alive || !layers.document()) co_return;
+        takePixels(context, ArtworkPixels(artwork), false);
+        layers.setWorkingResolution(factor);
+    } catch (...) {
+        refusal = currentMessages().couldNotOpenTheFileError(currentErrorText());
+    }
+    if (alive && !refusal.isEmpty()) reportLoadRefused(notices_, refusal);
+}
+
+}  // namespace quillo

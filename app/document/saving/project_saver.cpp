@@ -1,0 +1,136 @@
+#include "app/document/saving/project_saver.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include <QBuffer>
+#include <QCoroFuture>
+#include <QScopeGuard>
+
+#include "app/base/background.h"
+#include "app/base/guarded.h"
+#include "app/base/ids.h"
+#include "app/base/log.h"
+#include "app/document/model/document_state.h"
+#include "app/document/project/file_names.h"
+#include "app/engine/context/cover_renderer.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/editor_session.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr int kCoverSize = 512;  // of the longer side, in pixels
+
+QSize coverSizeOf(const LayerDocument& document) {
+    const double scale = double(kCoverSize) / std::max(document.width, document.height);
+    const auto side = [scale](int length) { return std::clamp(int(std::ceil(length * scale)), 1, kCoverSize); };
+    return {side(document.width), side(document.height)};
+}
+
+DocumentFileState& filesOf(EditorSession& session) { return session.context().document.part<DocumentFileState>(); }
+
+[[noreturn]] void throwSessionEnded() { throw std::runtime_error("the document was closed"); }
+
+}  // namespace
+
+// ---- What the app saves ----
+
+Task<> ProjectSaver::saveDocumentToPath(EditorSession& session, QString path, BundleSaveOptions options) {
+    const WeakGuard alive = session.watch();
+    const QString autosave = autosavePathOf(path);
+    const ProjectContent content = co_await writeBundleSafely(session, path, options);
+    // An autosave under way would else come back after its removal.
+    co_await waitForWrites(autosave);
+    if (!alive) co_return deleteFileQuietly(autosave);
+
+    DocumentFileState& files = filesOf(session);
+    files.setPath(path);
+    files.fileStamp = readFileStamp(path);
+    files.rememberSavedPixels(content.pixels);
+    deleteFileQuietly(autosave);
+    files.markAutosaved(content.edits);  // later edits were only in the file just removed
+    files.markSaved(content.edits);
+    notifyBundleWritten(files, path, true);
+}
+
+Task<bool> ProjectSaver::autosaveDocument(EditorSession& session) {
+    DocumentFileState& files = filesOf(session);
+    if (files.path().isEmpty() || !session.context().document.layers.document()) co_return false;
+    const WeakGuard alive = session.watch();
+    const QString path = autosavePathOf(files.path());
+    const BundleSaveOptions options{
+        .includeTextures = false, .changedTexturesOnly = true, .recoveryOf = files.fileStamp};
+    const ProjectContent content = co_await writeBundleSafely(session, path, options);
+    if (!alive) co_return true;
+    files.markAutosaved(content.edits);
+    notifyBundleWritten(files, path, false);
+    co_return true;
+}
+
+// ---- Writing ----
+
+Task<> ProjectSaver::finishWrites() {
+    while (!pending_.empty()) {
+        const QFuture<void> write = pending_.begin()->second->future();
+        co_await write;
+    }
+}
+
+Task<> ProjectSaver::waitForWrites(QString path) {
+    for (auto found = pending_.find(path); found != pending_.end(); found = pending_.find(path)) {
+        const QFuture<void> write = found->second->future();
+        co_await write;
+    }
+}
+
+Task<ProjectContent> ProjectSaver::writeBundleSafely(EditorSession& session, QString path, BundleSaveOptions options) {
+    const WeakGuard alive = session.watch();
+    const auto write = std::make_shared<QPromise<void>>();
+    write->start();
+    const std::shared_ptr<QPromise<void>> earlier = std::exchange(pending_[path], write);
+    const auto finish = qScopeGuard([&] {
+        if (const auto latest = pending_.find(path); latest != pending_.end() && latest->second == write)
+            pending_.erase(latest);
+        write->finish();
+    });
+    if (earlier) {
+        const QFuture<void> done = earlier->future();
+        co_await done;
+    }
+    if (!alive) throwSessionEnded();
+
+    DocumentFileState& files = filesOf(session);
+    if (files.projectId.isEmpty()) files.projectId = makeUuidV4();
+    files.cover.set(renderProjectCover(session));
+    ProjectContent content =
+        collectBundleContent(session.context().document, session.context().pixels, sections_, options);
+    co_await runInBackground(writeProjectBundle, path, std::move(content.bundle));
+    content.bundle = {};
+    co_return content;
+}
+
+/// A document without a cover is saved all the same.
+QByteArray ProjectSaver::renderProjectCover(EditorSession& session) {
+    const LayerDocument* document = session.context().document.layers.document();
+    if (!covers_ || !document || document->width <= 0 || document->height <= 0) return {};
+    try {
+        const QImage picture = covers_->render(session.view(), coverSizeOf(*document));
+        QByteArray png;
+        QBuffer buffer(&png);
+        buffer.open(QIODevice::WriteOnly);
+        if (picture.isNull() || !picture.save(&buffer, "PNG")) throw std::runtime_error("no picture");
+        return png;
+    } catch (...) {
+        logLine("renderProjectCover", QStringLiteral("failed (%1)").arg(currentErrorText()));
+        return {};
+    }
+}
+
+void ProjectSaver::notifyBundleWritten(DocumentFileState& files, const QString& path, bool isManual) {
+    if (!onBundleWritten) return;
+    runGuarded("IOUtils: onBundleWritten failed", [&] { onBundleWritten(files, path, isManual); });
+}
+
+}  // namespace quillo

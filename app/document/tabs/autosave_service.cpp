@@ -1,0 +1,73 @@
+#include "app/document/tabs/autosave_service.h"
+
+#include "app/base/guarded.h"
+#include "app/document/model/document_state.h"
+#include "app/document/project/document_file_state.h"
+#include "app/document/saving/project_saver.h"
+#include "app/engine/context/canvas_gesture.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/editor_session.h"
+#include "app/settings/database/preferences_store.h"
+
+namespace quillo {
+
+namespace {
+
+bool isDue(EditorSession& session) {
+    DocumentState& document = session.context().document;
+    const auto& files = document.part<DocumentFileState>();
+    const bool isBusy =
+        !document.layers.document() || session.isLoading() || document.part<CanvasGesture>().active.value();
+    return !files.path().isEmpty() && files.needsAutosave() && !isBusy;
+}
+
+Task<> run(AutosaveService& service) { co_await service.runOnce(); }
+
+}  // namespace
+
+AutosaveService::AutosaveService(Inputs inputs)
+    : inputs_(std::move(inputs)), timer_("AutosaveService", [this] { spawn(run(*this), "AutosaveService"); }) {}
+
+void AutosaveService::start() {
+    settings_ = inputs_.preferences.listen([this] { schedule(); });
+    schedule();
+}
+
+void AutosaveService::schedule() {
+    const PreferencesStore& preferences = inputs_.preferences;
+    const int minutes =
+        preferences.read(preferences::kAutosaveEnabled) ? preferences.read(preferences::kAutosaveMinutes) : 0;
+    if (std::exchange(minutes_, minutes) == minutes) return;
+    if (minutes > 0) {
+        timer_.start(std::chrono::minutes(minutes));
+    } else {
+        timer_.stop();
+    }
+}
+
+Task<int> AutosaveService::runOnce() {
+    if (isRunning_ || (inputs_.isPaused && inputs_.isPaused())) co_return 0;
+    const WeakGuard alive = guard_.watch();
+    isRunning_ = true;
+    std::vector<std::pair<EditorSession*, WeakGuard>> sessions;
+    for (EditorSession* session : inputs_.sessions()) sessions.emplace_back(session, session->watch());
+    int written = 0;
+    for (const auto& [session, isOpen] : sessions) {
+        if (!isOpen) continue;
+        if (co_await autosaveIfNeeded(*session)) ++written;
+        if (!alive) co_return written;
+    }
+    isRunning_ = false;
+    co_return written;
+}
+
+Task<bool> AutosaveService::autosaveIfNeeded(EditorSession& session) {
+    try {
+        if (isDue(session)) co_return co_await inputs_.saver.autosaveDocument(session);
+    } catch (...) {
+        logCurrentError("AutosaveService");
+    }
+    co_return false;
+}
+
+}  // namespace quillo

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "app/base/lifetime_guard.h"
+#include "app/base/subscription.h"
+#include "app/base/task.h"
+#include "app/base/timers.h"
+
+namespace quillo {
+
+class EditorSession;
+class PreferencesStore;
+class ProjectSaver;
+
+/// Writes the changes of every open project beside its file, as often as the settings say.
+class AutosaveService {
+public:
+    struct Inputs {
+        ProjectSaver& saver;
+        const PreferencesStore& preferences;
+        std::function<std::vector<EditorSession*>()> sessions;  // the open documents
+        std::function<bool()> isPaused{};
+    };
+    explicit AutosaveService(Inputs inputs);
+
+    /// From now on; the first autosave comes after one interval.
+    void start();
+
+    /// Gives the number of documents written.
+    Task<int> runOnce();
+    /// Not while the document is on its way, or held by the pointer. False also when writing failed, which is logged.
+    Task<bool> autosaveIfNeeded(EditorSession& session);
+
+private:
+    void schedule();
+
+    const Inputs inputs_;
+    IntervalTimer timer_;
+    int minutes_ = 0;  // 0: it rests
+    bool isRunning_ = false;
+    LifetimeGuard guard_;
+    Subscription settings_;
+};
+
+}  // namespace quillo

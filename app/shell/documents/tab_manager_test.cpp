@@ -1,0 +1,304 @@
+#include "app/shell/documents/tab_manager.h"
+
+#include <deque>
+
+#include <QCoroTask>
+#include <QFile>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gmock/gmock.h>
+
+#include "app/base/files.h"
+#include "app/document/open/artwork_opener.h"
+#include "app/document/project/document_file_state.h"
+#include "app/document/project/file_names.h"
+#include "app/document/project/layer_clipboard.h"
+#include "app/document/project/project_records.h"
+#include "app/document/saving/project_loader.h"
+#include "app/document/saving/project_saver.h"
+#include "app/document/tabs/file_kinds.h"
+#include "app/engine/bindings/built_engine_testing.h"
+#include "app/engine/bindings/engine_worker_service.h"
+#include "app/files/bundle/project_sections.h"
+#include "app/notices/status_line.h"
+#include "app/settings/database/app_database.h"
+#include "app/settings/database/migrations.h"
+#include "app/settings/database/preferences_store.h"
+#include "native/imaging/psd/psd_writer_testing.h"
+
+namespace quillo {
+
+using testing::HasSubstr;
+using Vantor::Psd::solidLayer;
+using Vantor::Psd::TemporaryFile;
+using Vantor::Psd::TestFile;
+
+namespace {
+
+/// Answers as the test says; fails for questions that it didn't expect.
+struct ScriptedDialogs final : DocumentDialogs {
+    std::deque<QString> savePaths;
+    std::deque<UnsavedAnswer> unsaved;
+    std::deque<RecoveryAnswer> recovery;
+    bool wasStale = false;
+    SaveFileSuggestion suggested;
+
+    template <class Answer>
+    static Answer next(std::deque<Answer>& answers) {
+        if (answers.empty()) throw std::logic_error("an unexpected question");
+        const Answer answer = answers.front();
+        answers.pop_front();
+        return answer;
+    }
+    Task<QString> pickSaveFile(SaveFileSuggestion suggestion) override {
+        suggested = suggestion;
+        co_return next(savePaths);
+    }
+    Task<QStringList> pickProjects() override { co_return QStringList(); }
+    Task<std::optional<BundleSaveOptions>> askSaveOptions() override { co_return std::nullopt; }
+    Task<UnsavedAnswer> askUnsaved(QString) override { co_return next(unsaved); }
+    Task<RecoveryAnswer> promptRecovery(QString, RecoveryCandidate candidate) override {
+        wasStale = candidate.isStale;
+        co_return next(recovery);
+    }
+};
+
+/// One run of the app.
+struct Studio {
+    Studio() {
+        migrateAppDatabase(database);
+        addRecordSections(sections);
+    }
+    void open(const QString& path) { QCoro::waitFor(tabs.openPaths({path})); }
+    DocumentState& document() { return tabs.current()->context().document; }
+    DocumentFileState& files() { return document().part<DocumentFileState>(); }
+    QRgb colour() {
+        const std::optional<int> layer = tabs.current()->view().primarySelectedLayer();
+        const QImage* image = layer ? tabs.current()->view().layerImage(*layer) : nullptr;
+        return image ? image->pixel(0, 0) : 0;
+    }
+    void moveLayer(double x) {
+        document().layers.looks().offsetOf(*document().selection.firstId()).set({x, 0});
+        files().markModified();
+    }
+    double layerX() { return document().layers.looks().offsetOf(*document().selection.firstId()).value().x(); }
+
+    AppDatabase database{QStringLiteral(":memory:")};
+    PreferencesStore preferences{database};
+    NoticeCentre notices;
+    StatusLine status{notices};
+    EngineWorkerService workers{builtEnginePath()};
+    ProjectSections sections;
+    LayerClipboard clipboard;
+    ArtworkOpener artwork{workers, preferences, &notices};
+    ProjectLoader loader{sections, workers, preferences, &notices};
+    ProjectSaver saver{sections, nullptr};
+    ScriptedDialogs dialogs;
+    TabManager tabs{{.session = {.core = builtEngine().core,
+                                 .engine = builtEngine().engine,
+                                 .workers = workers,
+                                 .sections = sections,
+                                 .clipboard = clipboard},
+                     .artwork = artwork,
+                     .loader = loader,
+                     .saver = saver,
+                     .dialogs = dialogs,
+                     .preferences = preferences,
+                     .database = database,
+                     .status = status,
+                     .notices = &notices}};
+};
+
+struct TabManagerTest : testing::Test {
+    TabManagerTest() {
+        TestFile file{.width = 80, .height = 70};
+        file.layers = {solidLayer("face", {5, 10, 65, 70}, 200, 0, 0)};
+        const TemporaryFile written(file);
+        QFile::copy(QString::fromStdString(written.path.string()), artwork);
+    }
+    /// Saves the artwork as a project, with its layer moved by 5.
+    void makeProject() {
+        Studio studio;
+        studio.open(artwork);
+        studio.moveLayer(5);
+        studio.dialogs.savePaths = {project};
+        QCoro::waitFor(studio.tabs.save());
+        ASSERT_TRUE(QFile::exists(project));
+    }
+    /// An edit that a crash leaves in the autosave.
+    void leaveAutosave(double x) {
+        Studio studio;
+        studio.open(project);
+        studio.moveLayer(x);
+        EXPECT_EQ(QCoro::waitFor(studio.tabs.autosaves().runOnce()), 1);
+        EXPECT_EQ(QCoro::waitFor(studio.tabs.autosaves().runOnce()), 0) << "nothing new";
+        ASSERT_TRUE(QFile::exists(autosave));
+    }
+
+    QTemporaryDir folder;
+    const QString artwork = folder.filePath(QStringLiteral("face.psd"));
+    const QString project = folder.filePath(QStringLiteral("face.qilproject"));
+    const QString autosave = autosavePathOf(project);
+};
+
+}  // namespace
+
+TEST(FileKinds, GoByTheExtension) {
+    const QTemporaryDir folder;
+    const std::pair<QString, BundleFileKind> cases[] = {
+        {QStringLiteral("/a/face.QILPROJECT"), BundleFileKind::project},
+        {QStringLiteral("C:\\a\\old.vntr"), BundleFileKind::project},
+        {QStringLiteral("face.Psd"), BundleFileKind::psd},
+        {QStringLiteral("a.b/face.jpeg"), BundleFileKind::picture},
+        {QStringLiteral("face.tar"), BundleFileKind::other},
+        {QStringLiteral("/missing.png/face"), BundleFileKind::other},
+        {folder.path(), BundleFileKind::folder},
+    };
+    for (const auto& [path, kind] : cases) EXPECT_EQ(bundleFileKindOf(path), kind) << path.toStdString();
+}
+
+TEST_F(TabManagerTest, SavesArtworkAsAProjectAndOpensIt) {
+    Studio studio;
+    studio.open(artwork);
+    EXPECT_EQ(studio.tabs.tabs().size(), 1u) << "into the empty tab";
+    studio.moveLayer(5);
+    studio.dialogs.savePaths = {QString(), project};
+    QCoro::waitFor(studio.tabs.save());
+    EXPECT_EQ(studio.dialogs.suggested.name, QStringLiteral("face.qilproject"));
+    EXPECT_EQ(studio.dialogs.suggested.folder, folder.path());
+    EXPECT_TRUE(studio.files().isModified()) << "cancelled";
+
+    Task<> saving = studio.tabs.save();
+    studio.moveLayer(6);
+    QCoro::waitFor(std::move(saving));
+    EXPECT_EQ(studio.files().path(), project);
+    EXPECT_TRUE(studio.files().isModified()) << "moved on while the file was written";
+    EXPECT_TRUE(studio.files().needsAutosave());
+
+    Studio next;
+    next.open(project);
+    EXPECT_EQ(next.colour(), qRgb(200, 0, 0));
+    EXPECT_EQ(next.layerX(), 5);
+    EXPECT_FALSE(next.files().isModified());
+    EXPECT_EQ(next.files().projectId, studio.files().projectId);
+    EXPECT_EQ(next.tabs.tabs()[0]->title, QStringLiteral("face"));
+    const QList<DatabaseRow> recent = next.database.select("select * from recent_projects");
+    ASSERT_EQ(recent.size(), 1);
+    EXPECT_EQ(recent[0][QStringLiteral("path")].toString(), project);
+
+    next.open(artwork);
+    EXPECT_EQ(next.tabs.tabs().size(), 2u);
+    next.open(project);
+    EXPECT_EQ(next.tabs.tabs().size(), 2u) << "it is open already";
+    EXPECT_EQ(next.tabs.currentIndex(), 0);
+}
+
+TEST_F(TabManagerTest, TellsWhenAProjectCantBeSaved) {
+    Studio studio;
+    studio.open(artwork);
+    studio.moveLayer(5);
+    studio.dialogs.savePaths = {folder.filePath(QStringLiteral("missing/face.qilproject"))};
+    QCoro::waitFor(studio.tabs.save());
+    EXPECT_THAT(studio.status.text().toStdString(), HasSubstr("Could not save: "));
+    EXPECT_TRUE(studio.files().isModified());
+    EXPECT_EQ(studio.files().path(), QString());
+}
+
+TEST_F(TabManagerTest, OffersWhatACrashLeft) {
+    makeProject();
+    struct Case {
+        RecoveryAnswer answer;
+        double x;
+        bool isKept;
+    };
+    for (const Case& expected : {Case{RecoveryAnswer::later, 5, true}, Case{RecoveryAnswer::discard, 5, false},
+                                 Case{RecoveryAnswer::restore, 9, true}}) {
+        leaveAutosave(9);
+        Studio studio;
+        studio.dialogs.recovery = {expected.answer};
+        studio.open(project);
+        EXPECT_EQ(studio.layerX(), expected.x);
+        EXPECT_EQ(studio.colour(), qRgb(200, 0, 0)) << "the autosave has no textures of its own";
+        EXPECT_EQ(studio.files().path(), project);
+        EXPECT_EQ(studio.files().isModified(), expected.answer == RecoveryAnswer::restore);
+        EXPECT_EQ(QFile::exists(autosave), expected.isKept);
+        EXPECT_FALSE(studio.dialogs.wasStale);
+        QFile::remove(autosave);
+    }
+}
+
+TEST_F(TabManagerTest, KeepsTheAutosaveOfADamagedProject) {
+    makeProject();
+    leaveAutosave(9);
+    QFile file(project);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write("not a project");
+    file.close();
+
+    Studio studio;
+    studio.dialogs.recovery = {RecoveryAnswer::discard, RecoveryAnswer::restore};
+    studio.open(project);
+    EXPECT_TRUE(studio.dialogs.wasStale);
+    EXPECT_EQ(studio.notices.notices().size(), 1u);
+    EXPECT_TRUE(QFile::exists(autosave));
+    studio.open(project);
+    EXPECT_EQ(studio.layerX(), 9);
+    EXPECT_EQ(studio.colour(), qRgb(200, 0, 0)) << "from the artwork";
+
+    QCoro::waitFor(studio.tabs.save());
+    EXPECT_FALSE(QFile::exists(autosave));
+    Studio next;
+    next.open(project);
+    EXPECT_EQ(next.layerX(), 9);
+}
+
+TEST_F(TabManagerTest, AManualSaveLeavesNoAutosave) {
+    makeProject();
+    Studio studio;
+    studio.open(project);
+    studio.moveLayer(7);
+    Task<> saving = studio.tabs.save();
+    Task<bool> autosaving = studio.saver.autosaveDocument(*studio.tabs.current());
+    QCoro::waitFor(std::move(saving));
+    QCoro::waitFor(std::move(autosaving));
+    EXPECT_FALSE(QFile::exists(autosave));
+    EXPECT_FALSE(studio.files().isModified());
+}
+
+TEST_F(TabManagerTest, AsksBeforeAChangedDocumentIsClosed) {
+    Studio studio;
+    studio.open(artwork);
+    EXPECT_FALSE(QCoro::waitFor(studio.tabs.closeTab(0))) << "the last tab stays";
+    studio.open(artwork);
+    studio.moveLayer(5);
+    studio.dialogs.unsaved = {UnsavedAnswer::cancel, UnsavedAnswer::save, UnsavedAnswer::save};
+    studio.dialogs.savePaths = {QString(), project};
+    EXPECT_FALSE(QCoro::waitFor(studio.tabs.prepareToClose()));
+    EXPECT_FALSE(QCoro::waitFor(studio.tabs.closeTab(1))) << "no place chosen";
+    EXPECT_TRUE(QCoro::waitFor(studio.tabs.closeTab(1)));
+    EXPECT_TRUE(QFile::exists(project));
+    EXPECT_EQ(studio.tabs.currentIndex(), 0);
+    EXPECT_TRUE(QCoro::waitFor(studio.tabs.prepareToClose())) << "nothing was changed in the other";
+
+    studio.moveLayer(5);
+    studio.dialogs.unsaved = {UnsavedAnswer::discard};
+    EXPECT_TRUE(QCoro::waitFor(studio.tabs.prepareToClose()));
+}
+
+TEST_F(TabManagerTest, ExportsARuntimeModel) {
+    Studio studio;
+    studio.open(artwork);
+    const QString path = folder.filePath(QStringLiteral("face.qilruntime"));
+    studio.dialogs.savePaths = {path};
+    EXPECT_TRUE(QCoro::waitFor(studio.tabs.exportRuntime()));
+    EXPECT_EQ(studio.dialogs.suggested.name, QStringLiteral("face.qilruntime"));
+    const QByteArray bytes = readFile(path);
+    CoreModel* const model = builtEngine().core.Core_LoadFromMemory(
+        reinterpret_cast<const std::uint8_t*>(bytes.constData()), quint64(bytes.size()), nullptr);
+    ASSERT_NE(model, nullptr) << builtEngine().core.Core_LastError(nullptr);
+    builtEngine().core.Core_Unload(model);
+    ASSERT_EQ(studio.notices.notices().size(), 1u);
+    EXPECT_EQ(studio.notices.notices()[0].message, QStringLiteral("Runtime exported: %1").arg(path));
+}
+
+}  // namespace quillo

@@ -1,0 +1,158 @@
+#include "app/shell/editor/editor_controller.h"
+
+#include <utility>
+
+#include "app/document/commands/layer_changes.h"
+#include "app/document/project/document_file_state.h"
+#include "app/engine/context/canvas_marks.h"
+#include "app/files/bundle/project_sections.h"
+#include "app/rig/model/live/eye_queries.h"
+#include "app/rig/model/live/pose_direction_state.h"
+#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/stage/model/depth/depth_store.h"
+#include "app/tracker/library/mocap_library.h"
+
+namespace quillo {
+
+EditorController::EditorController(const EditorServices& services)
+    : with_(services),
+      pixels_(document_.layers),
+      images_(pixels_),
+      view_(document_, images_),
+      engine_(services.engine),
+      bases_(document_, engine_, &services.workers),
+      models_(document_, pixels_, engine_, bases_),
+      rig_({.document = document_,
+            .commands = commands_,
+            .engine = engine_,
+            .core = services.core,
+            .editor = view_,
+            .models = models_,
+            .bases = bases_,
+            .timings = timings_,
+            .workers = &services.workers,
+            .budget = services.budget}),
+      ticker_(rig_),
+      context_{document_, pixels_, images_, commands_, engine_, rig_, viewport_},
+      lifecycle_(context_, bases_),
+      cageFitter_(document_, engine_, bases_),
+      cageRetrofit_(document_, cageFitter_),
+      remesh_(context_, services.workers),
+      meshLayers_(context_, services.workers),
+      layerEdits_(context_, services.clipboard),
+      tools_(context_, services.tool),
+      pointer_(context_, tools_) {
+    commands_.setCommandHook([this](const DocumentCommand& command) { onCommand(command); });
+
+    const auto tell = [this] { notifyListeners(); };
+    listeners_.listen(commands_, tell);
+    listeners_.listen(document_.layers, [this] {
+        fitNewDocument();
+        notifyListeners();
+    });
+    listeners_.listen(document_.selection, tell);
+    listeners_.listen(document_.meshes, tell);
+    listeners_.listen(images_, tell);
+    listeners_.listen(viewport_, tell);
+    listeners_.listen(document_.part<LayerChanges>().removed, [this](int layer) { removedLayers_.insert(layer); });
+}
+
+EditorController::~EditorController() { dispose(); }
+
+void EditorController::onCommand(const DocumentCommand& command) {
+    document_.part<DocumentFileState>().markModified();
+    if (!command.affectedLayerIds().empty()) rig_.pushEditNow();
+}
+
+// ---- Another document ----
+
+void EditorController::resetSession() {
+    stopRunning();
+    pointer_.reset();
+    tools_.reset();
+    commands_.commitOpenEdits();  // of gestures that would else go on in the next document
+    clearFrame();
+    clearRecords();
+
+    models_.reset();
+    bases_.reset();
+    engine_.reset();
+    rig_.reset();
+    commands_.clear();
+    viewport_.fitted = false;
+}
+
+/// Layers of the next document may have the same ids, and would be shown where the present ones stand.
+void EditorController::clearFrame() {
+    LiveEngine* const engine = engine_.engine();
+    if (!engine) return;
+    with_.engine.Members_ClearAll(engine);
+    for (const auto& [layer, mesh] : document_.meshes.all()) removedLayers_.insert(layer);
+    constexpr float kPoint[2]{};  // the engine gives up vertices only for others; a single one fits no mesh
+    for (const int layer : std::exchange(removedLayers_, {})) with_.engine.Engine_SetMesh(engine, layer, kPoint, 1);
+}
+
+void EditorController::clearRecords() {
+    document_.selection.select(std::nullopt);
+    document_.selection.setPoints({}, {});
+    document_.layers.setDocument(std::nullopt);
+    document_.meshes.clear();
+    images_.clear();
+    pixels_.clear();
+
+    with_.sections.read(document_, Json::object());
+    document_.part<MocapLibrary>().replaceAll({});
+    document_.part<DepthStore>().clear();
+    document_.part<PoseDirectionState>().clear();
+    document_.part<PoseLayerRegistry>().clear();
+    document_.part<EyeQueries>().clear();
+    document_.part<CanvasMarks>().highlighted.set({});
+}
+
+void EditorController::fitNewDocument() {
+    const LayerDocument* document = document_.layers.document();
+    if (!document || viewport_.fitted || viewport_.size().isEmpty()) return;
+    viewport_.fitted = true;
+    viewport_.fitToView(QSizeF(document->width, document->height));
+}
+
+// ---- Whether it plays ----
+
+void EditorController::setActive(bool active) {
+    isActive_ = active;
+    updateRunning();
+}
+
+void EditorController::updateRunning() {
+    if (!isActive_ || !document_.layers.document()) return stopRunning();
+    if (isDisposed_ || isLoading() || std::exchange(isRunning_, true)) return;
+    rig_.attach();
+    ticker_.start();
+}
+
+void EditorController::stopRunning() {
+    if (!std::exchange(isRunning_, false)) return;
+    ticker_.stop();
+    rig_.detach();
+}
+
+// ---- The end ----
+
+void EditorController::dispose() {
+    if (std::exchange(isDisposed_, true)) return;
+    guard_.renew();
+    listeners_.clear();
+    isRunning_ = false;
+
+    tools_.dispose();
+    ticker_.dispose();
+    rig_.dispose();
+    lifecycle_.dispose();
+    models_.dispose();
+    bases_.dispose();
+    engine_.dispose();
+    commands_.setCommandHook({});
+    commands_.clear();
+}
+
+}  // namespace quillo

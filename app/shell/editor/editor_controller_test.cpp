@@ -1,0 +1,222 @@
+#include "app/shell/editor/editor_controller.h"
+
+#include <QCoroTask>
+#include <QTest>
+#include <gmock/gmock.h>
+
+#include "app/document/open/artwork_opener.h"
+#include "app/document/project/document_file_state.h"
+#include "app/engine/bindings/engine_values.h"
+#include "app/engine/session/live_model_session.h"
+#include "app/notices/notice_centre.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/settings/database/app_database.h"
+#include "app/settings/database/migrations.h"
+#include "app/settings/database/preferences_store.h"
+#include "app/shell/editor/editor_testing.h"
+#include "native/imaging/psd/psd_writer_testing.h"
+
+namespace quillo {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using Vantor::Psd::group;
+using Vantor::Psd::groupEnd;
+using Vantor::Psd::solidLayer;
+using Vantor::Psd::TemporaryFile;
+using Vantor::Psd::TestFile;
+
+namespace {
+
+struct Studio : ServicesForTests {
+    Studio() { migrateAppDatabase(database); }
+
+    bool open(EditorSession& session, const TestFile& artwork) {
+        const TemporaryFile file(artwork);
+        return QCoro::waitFor(opener.openPsdDocument(session, pathOf(file)));
+    }
+    static QString pathOf(const TemporaryFile& file) { return QString::fromStdString(file.path.string()); }
+
+    AppDatabase database{QStringLiteral(":memory:")};
+    PreferencesStore preferences{database};
+    NoticeCentre notices;
+    ArtworkOpener opener{workers, preferences, &notices};
+};
+
+struct OpenEditor : Studio {
+    explicit OpenEditor(const TestFile& artwork) { EXPECT_TRUE(open(editor, artwork)); }
+
+    int idOf(const char* name) {
+        int id = -1;
+        forEachLayer(document.layers.document()->rootLayers, [&](const LayerNode& layer) {
+            if (layer.name == QLatin1String(name)) id = layer.id;
+        });
+        return id;
+    }
+    QRgb colourOf(const char* name) { return editor.view().layerImage(idOf(name))->pixel(0, 0); }
+    void addCage(int layer) {
+        document.part<MeshStore>().putCage(Cage(QStringLiteral("cage"), layer, {{10, 10}, {50, 10}, {50, 50}, {10, 50}},
+                                                {{0, 1}, {1, 2}, {2, 3}, {3, 0}}, {0, 1, 2, 3}, {}));
+    }
+
+    EditorController editor{services()};
+    DocumentState& document = editor.context().document;
+};
+
+/// A face of 60 x 60 pixels with an eye, and a hidden sketch.
+TestFile portrait(std::uint8_t red) {
+    TestFile file{.width = 80, .height = 70};
+    file.layers = {solidLayer("sketch", {0, 0, 80, 70}, 1, 2, 3), solidLayer("face", {5, 10, 65, 70}, red, 0, 0),
+                   groupEnd(), solidLayer("eye", {20, 30, 30, 50}, 0, red, 0), group("eyes")};
+    file.layers[0].flags = 2;
+    return file;
+}
+
+bool waitFor(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 10000); }
+
+}  // namespace
+
+TEST(EditorController, OpensArtworkThatMovesWithItsCages) {
+    OpenEditor studio(portrait(200));
+    const int face = studio.idOf("face");
+    EXPECT_FALSE(studio.editor.isLoading());
+    EXPECT_EQ(studio.document.selection.firstId(), studio.idOf("eye"));
+    EXPECT_EQ(studio.colourOf("face"), qRgb(200, 0, 0));
+    EXPECT_EQ(studio.editor.view().layerImage(studio.idOf("sketch")), nullptr);
+    EXPECT_TRUE(studio.editor.context().pixels.contains(studio.idOf("sketch")));
+    const auto mesh = studio.document.meshes.of(face);
+    EXPECT_THAT(mesh->vertices(), ElementsAre(-32, -32, 92, -32, -32, 92, 92, 92));
+
+    EXPECT_TRUE(QCoro::waitFor(studio.editor.remesh().remeshLayer(face)));
+    EXPECT_GT(mesh->vertices().size(), 8u);
+    EXPECT_TRUE(studio.document.part<DocumentFileState>().isModified());
+
+    studio.addCage(face);
+    studio.editor.setActive(true);
+    ASSERT_TRUE(waitFor([&] { return studio.editor.rig().model() != nullptr; }))
+        << studio.editor.rig().lastError().toStdString();
+    const std::vector<float> before = mesh->vertices();
+    studio.document.part<MeshStore>().setCageDeltas(QStringLiteral("cage"), std::vector<QPointF>(4, QPointF(7, 0)));
+    studio.editor.rig().frame(0.016);
+    double most = 0;
+    for (std::size_t i = 0; i < before.size(); i += 2) most = std::max<double>(most, mesh->vertices()[i] - before[i]);
+    EXPECT_NEAR(most, 7, 0.1);
+
+    studio.editor.setActive(false);
+    EXPECT_EQ(studio.editor.rig().model(), nullptr);
+}
+
+TEST(EditorController, LeavesNothingOfTheDocumentBefore) {
+    OpenEditor fresh(portrait(90));
+    TestFile other = portrait(200);
+    other.layers[1] = solidLayer("face", {0, 0, 64, 50}, 200, 0, 0);
+    OpenEditor studio(other);
+    const int face = studio.idOf("face");
+    studio.editor.rig().status().source();  // a painter has looked at it before it was live
+    studio.addCage(face);
+    studio.editor.setActive(true);
+    ASSERT_TRUE(waitFor([&] { return studio.editor.rig().model() != nullptr; }));
+    studio.document.part<MeshStore>().setCageDeltas(QStringLiteral("cage"), std::vector<QPointF>(4, QPointF(7, 0)));
+    studio.document.layers.looks().offsetOf(face).set({3, 4});
+    studio.document.layers.looks().opacityOf(face, 1).set(0.5);
+    studio.editor.rig().frame(0.016);
+    studio.document.part<DocumentFileState>().setPath(QStringLiteral("/first.qilproject"));
+    studio.document.selection.select(studio.idOf("eye"));
+    EXPECT_TRUE(studio.editor.layerEdits().deleteSelectedLayer());
+
+    EXPECT_TRUE(studio.open(studio.editor, portrait(90)));
+    EXPECT_EQ(studio.sections.write(studio.document), fresh.sections.write(fresh.document));
+    EXPECT_EQ(studio.document.part<DocumentFileState>().path(), QString());
+    EXPECT_FALSE(studio.document.part<DocumentFileState>().isModified());
+    EXPECT_TRUE(studio.editor.context().commands.undoList().empty());
+    EXPECT_EQ(studio.colourOf("face"), qRgb(90, 0, 0));
+
+    const auto framesOf = [](OpenEditor& of) {
+        std::vector<std::vector<float>> frames;
+        for (const auto& [layer, mesh] : of.document.meshes.all()) {
+            const EngineSessionHolder& engine = of.editor.context().engine;
+            frames.push_back(copied(enginePoints(engine.bindings().Frame_LayerVertices, engine.engine(), layer)));
+            frames.push_back(of.editor.rig().status().source().mesh(layer)->vertices());
+        }
+        return frames;
+    };
+    EXPECT_EQ(framesOf(studio), framesOf(fresh));
+    EXPECT_TRUE(waitFor([&] { return studio.editor.rig().model() != nullptr; })) << "the new document is live, too";
+    EXPECT_EQ(framesOf(studio), framesOf(fresh));
+}
+
+TEST(EditorController, KeepsTheDocumentWhenAnotherCantBeOpened) {
+    OpenEditor studio(portrait(200));
+    const int revision = studio.document.layers.documentRevision();
+    const auto refusalOf = [&](const TestFile& artwork) {
+        EXPECT_FALSE(studio.open(studio.editor, artwork));
+        EXPECT_FALSE(studio.editor.isLoading());
+        EXPECT_EQ(studio.notices.notices().size(), 1u);
+        return studio.notices.notices().front().message.toStdString();
+    };
+    TestFile wide{.width = 20000, .height = 1};
+    wide.layers = {solidLayer("ribbon", {0, 0, 16385, 1}, 1, 2, 3)};
+    EXPECT_THAT(refusalOf(wide), HasSubstr("Layer \"ribbon\" is a 16385×1 picture"));
+    wide.colourMode = 99;
+    EXPECT_THAT(refusalOf(wide), HasSubstr("Could not open the file: "));
+    EXPECT_EQ(studio.document.layers.documentRevision(), revision);
+
+    studio.preferences.setValue(preferences::kWorkingResolution, "2");
+    wide.colourMode = 3;
+    EXPECT_TRUE(studio.open(studio.editor, wide)) << "half as wide, it fits";
+    EXPECT_EQ(studio.document.layers.workingResolution(), 2);
+}
+
+TEST(EditorController, GivesEachOfTwoImportsItsOwnPixels) {
+    Studio studio;
+    EditorController first(studio.services()), second(studio.services());
+    auto ended = std::make_unique<EditorController>(studio.services());
+    const TemporaryFile red(portrait(200)), dark(portrait(50));
+    std::vector<Task<bool>> opens;
+    opens.push_back(studio.opener.openPsdDocument(first, Studio::pathOf(red)));
+    opens.push_back(studio.opener.openPsdDocument(*ended, Studio::pathOf(red)));
+    opens.push_back(studio.opener.openPsdDocument(second, Studio::pathOf(dark)));
+    EXPECT_TRUE(first.isLoading());
+    ended.reset();
+    EXPECT_TRUE(QCoro::waitFor(std::move(opens[0])));
+    EXPECT_FALSE(QCoro::waitFor(std::move(opens[1]))) << "its session is gone";
+    EXPECT_TRUE(QCoro::waitFor(std::move(opens[2])));
+    for (const auto& [editor, red] : {std::pair{&first, 200}, std::pair{&second, 50}}) {
+        const int eye = *editor->view().primarySelectedLayer();
+        EXPECT_EQ(editor->view().layerImage(eye)->pixel(0, 0), qRgb(0, red, 0));
+    }
+}
+
+TEST(EditorController, MovesLayersWithinAndBetweenDocuments) {
+    OpenEditor studio(portrait(200));
+    const int eye = studio.idOf("eye");
+    const Json before = studio.sections.write(studio.document);
+    LayerEditService& edits = studio.editor.layerEdits();
+    CommandStack& commands = studio.editor.context().commands;
+
+    EXPECT_TRUE(edits.cutLayer());
+    EXPECT_EQ(studio.editor.view().layerById(eye), nullptr);
+    EXPECT_EQ(studio.editor.view().layerImage(eye), nullptr);
+    commands.undo();
+    EXPECT_EQ(studio.sections.write(studio.document), before);
+    studio.editor.view().ensureLayerImage(eye);
+    EXPECT_TRUE(waitFor([&] { return studio.editor.view().layerImage(eye) != nullptr; }));
+
+    EditorController other(studio.services());
+    EXPECT_FALSE(other.layerEdits().pasteLayers()) << "no document is open";
+    EXPECT_TRUE(studio.open(other, portrait(10)));
+    EXPECT_TRUE(other.layerEdits().pasteLayers());
+    const int pasted = *other.view().primarySelectedLayer();
+    EXPECT_NE(other.context().engine.meshes.of(pasted), 0u);
+    EXPECT_EQ(other.view().mesh(pasted)->vertices(), studio.editor.view().mesh(eye)->vertices());
+    other.view().ensureLayerImage(pasted);
+    ASSERT_TRUE(waitFor([&] { return other.view().layerImage(pasted) != nullptr; }));
+    EXPECT_EQ(other.view().layerImage(pasted)->pixel(0, 0), qRgb(0, 200, 0));
+
+    edits.deleteInTools = [] { return true; };
+    const std::size_t steps = commands.undoList().size();
+    EXPECT_TRUE(edits.deleteSelectedLayer());
+    EXPECT_EQ(commands.undoList().size(), steps) << "a tool took it";
+}
+
+}  // namespace quillo

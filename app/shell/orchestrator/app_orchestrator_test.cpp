@@ -1,0 +1,174 @@
+#include "app/shell/orchestrator/app_orchestrator.h"
+
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gmock/gmock.h>
+
+#include "app/document/commands/closure_command.h"
+#include "app/document/commands/command_stack.h"
+#include "app/document/model/document_state.h"
+#include "app/settings/assets/asset_path_testing.h"
+#include "app/settings/database/app_database.h"
+#include "app/settings/database/migrations.h"
+#include "app/settings/keys/input_mapping_service.h"
+#include "app/settings/layout/workspace_layout_store.h"
+#include "app/shell/documents/document_actions.h"
+#include "app/shell/editor/editor_testing.h"
+#include "app/shell/orchestrator/keyboard_filter.h"
+
+namespace quillo {
+
+using testing::ElementsAre;
+
+namespace {
+
+struct LoggingDocuments : DocumentActions {
+    EditorController* current() override { return editor; }
+    Task<> openPaths(QStringList) override { return log("open"); }
+    Task<> openProjects() override { return log("choose"); }
+    Task<> save() override { return log("save"); }
+    Task<> saveAs() override { return log("save as"); }
+    Task<> log(const char* what) {
+        calls.push_back(what);
+        co_return;
+    }
+
+    EditorController* editor = nullptr;
+    std::vector<std::string> calls;
+};
+
+struct Orchestrator : testing::Test {
+    Orchestrator() {
+        useSourceAssets();
+        qputenv("APPDATA", userFolder.path().toUtf8());
+        migrateAppDatabase(database);
+        bindings.load();
+    }
+    bool key(Qt::Key key, Qt::KeyboardModifiers held = {}, QEvent::Type type = QEvent::KeyPress) {
+        return orchestrator.handleKey(QKeyEvent(type, key, held));
+    }
+
+    QTemporaryDir userFolder;
+    AppDatabase database{QStringLiteral(":memory:")};
+    WorkspaceLayoutStore layouts{database};
+    InputMappingService bindings;
+    ActiveTool tool;
+    LoggingDocuments documents;
+    AppOrchestrator orchestrator{bindings, layouts, tool, documents};
+};
+
+TEST_F(Orchestrator, ToolsFollowTheWorkspace) {
+    int changes = 0;
+    const Subscription subscription = orchestrator.listen([&] { ++changes; });
+
+    orchestrator.setTool(AppTool::mesh);
+    EXPECT_EQ(tool.value(), AppTool::mesh);
+    orchestrator.setWorkspace("Virtual");
+    EXPECT_EQ(changes, 1);
+    orchestrator.setWorkspace("Rig");  // has no mesh tool
+    EXPECT_EQ(tool.value(), AppTool::select);
+    orchestrator.setTool(AppTool::ffd);
+    orchestrator.setWorkspace("Image");
+    EXPECT_EQ(tool.value(), AppTool::ffd);
+    orchestrator.setTool(AppTool::ffd);
+    EXPECT_EQ(tool.value(), AppTool::select);
+    orchestrator.setWorkspace("Stage");
+    EXPECT_EQ(changes, 6);
+    orchestrator.setTool(AppTool::mesh);
+    EXPECT_EQ(changes, 6);
+    EXPECT_EQ(tool.value(), AppTool::select);
+}
+
+TEST_F(Orchestrator, PanelsBelongToTheWorkspace) {
+    orchestrator.setWorkspace("Stage");
+    EXPECT_TRUE(orchestrator.isSidePanelOpen(ToolLatch::stageLight));
+    orchestrator.toggleSidePanel(ToolLatch::stageLight);
+    orchestrator.toggleSidePanel(ToolLatch::mirror);  // without a document
+    orchestrator.setWorkspace("Rig");
+    orchestrator.toggleRigPanel(RigPanel::key);
+    orchestrator.toggleRigPanel(RigPanel::pose);
+    orchestrator.toggleRigPanel(RigPanel::key);
+    EXPECT_EQ(orchestrator.currentLayout().rigPanels, OrderedSet<QString>{"pose"});
+
+    const WorkspaceLayoutStore nextRun(database);
+    EXPECT_FALSE(nextRun.layoutFor("Stage").stageLightOpen);
+    EXPECT_TRUE(nextRun.layoutFor("Rig").rigPanels.contains("pose"));
+}
+
+TEST_F(Orchestrator, KeysRunWhatTheyAreBoundTo) {
+    EXPECT_TRUE(key(Qt::Key_M));
+    EXPECT_EQ(tool.value(), AppTool::mesh);
+    EXPECT_FALSE(key(Qt::Key_M, Qt::AltModifier));
+    EXPECT_FALSE(orchestrator.handleKey(QKeyEvent(QEvent::KeyPress, Qt::Key_M, {}, {}, true)));
+    EXPECT_TRUE(key(Qt::Key_Escape));
+    EXPECT_EQ(tool.value(), AppTool::select);
+
+    EXPECT_TRUE(key(Qt::Key_S, Qt::ControlModifier));
+    EXPECT_TRUE(key(Qt::Key_S, Qt::ControlModifier | Qt::ShiftModifier));
+    EXPECT_TRUE(key(Qt::Key_O, Qt::ControlModifier));
+    EXPECT_THAT(documents.calls, ElementsAre("save", "save as", "choose"));
+}
+
+TEST_F(Orchestrator, AWindowsKeysComeHereUnlessSomebodyTypes) {
+    const KeyboardFilter filter(orchestrator);
+    QWidget window;
+    QLineEdit field(&window);
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+    window.activateWindow();
+    QApplication::setActiveWindow(&window);
+
+    field.setFocus();
+    QTest::keyClick(window.windowHandle(), Qt::Key_M);
+    EXPECT_EQ(field.text(), "m");
+    EXPECT_EQ(tool.value(), AppTool::select);
+
+    field.clearFocus();
+    QTest::keyClick(window.windowHandle(), Qt::Key_M);
+    EXPECT_EQ(field.text(), "m");
+    EXPECT_EQ(tool.value(), AppTool::mesh);
+}
+
+TEST_F(Orchestrator, EditsAndMovesTheViewOfTheDocumentInFront) {
+    EditorForTests session;
+    EditorController& editor = session.editor;
+    documents.editor = &editor;
+
+    int value = 0;
+    editor.context().commands.push(std::make_unique<ClosureCommand>([&] { value = 1; }, [&] { value = 0; }));
+    EXPECT_TRUE(key(Qt::Key_Z, Qt::ControlModifier));
+    EXPECT_EQ(value, 0);
+    EXPECT_TRUE(key(Qt::Key_Y, Qt::ControlModifier));
+    EXPECT_EQ(value, 1);
+
+    Viewport& view = editor.context().viewport;
+    view.setSize({800, 600});
+    EXPECT_TRUE(key(Qt::Key_E));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view.scale() > 1.1; }));
+    key(Qt::Key_E, {}, QEvent::KeyRelease);
+    const double scale = view.scale();
+    QTest::qWait(60);
+    EXPECT_EQ(view.scale(), scale);
+    QPointF centre;
+    view.toDocument({400, 300}, centre);
+    EXPECT_NEAR(centre.x(), 400, 1e-6);
+    EXPECT_NEAR(centre.y(), 300, 1e-6);
+}
+
+TEST(ViewKeyTicker, MovesAtTheSameSpeedInEveryDirection) {
+    Viewport view;
+    view.setSize({800, 600});
+    OrderedSet<int> held{int(AppAction::viewPanUp), int(AppAction::viewPanLeft)};
+    ViewKeyTicker ticker([&](AppAction action) { return held.contains(int(action)); }, [&] { return &view; });
+    ticker.step(0.1);
+    EXPECT_NEAR(view.transform().dx(), 90 / std::sqrt(2), 1e-9);
+    EXPECT_NEAR(view.transform().dy(), 90 / std::sqrt(2), 1e-9);
+    held = {int(AppAction::viewZoomOut)};
+    ticker.step(1);
+    EXPECT_NEAR(view.scale(), 1.0 / 3, 1e-12);
+}
+
+}  // namespace
+}  // namespace quillo

@@ -1,0 +1,10 @@
+#pragma once
+
+namespace quillo {
+
+/// Whether somebody is typing a text, to which every key belongs.
+bool primaryFocusIsTextInput();
+/// Ends the typing.
+void unfocusTextInput();
+
+}  // namespace quillo

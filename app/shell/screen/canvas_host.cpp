@@ -1,0 +1,230 @@
+#include "app/shell/screen/canvas_host.h"
+
+#include <cmath>
+
+#include <QInputDevice>
+#include <QMouseEvent>
+#include <QNativeGestureEvent>
+#include <QOpenGLContext>
+#include <QOpenGLFunctions>
+#include <QPainter>
+#include <QPointingDevice>
+
+#include "app/base/guarded.h"
+#include "app/canvas/selection_outline_overlay.h"
+#include "app/engine/context/canvas_marks.h"
+#include "app/settings/keys/input_mapping_service.h"
+#include "app/settings/theme/theme_tokens.h"
+#include "app/shell/editor/editor_controller.h"
+#include "app/shell/orchestrator/text_focus.h"
+#include "app/shell/screen/pointer_action.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr double kZoomStep = 1.1;         // of one notch of the wheel
+constexpr double kNotch = 120;            // in the wheel's own unit
+constexpr double kTrackpadDistance = 40;  // logical pixels that count as a notch
+
+QPointF insetOf(const Viewport& view) { return {view.inset, view.inset}; }
+
+/// How far one event of a wheel or trackpad zooms.
+double zoomOf(const QWheelEvent& event) {
+    const bool isTrackpad = event.pointingDevice() && event.pointingDevice()->type() == QInputDevice::DeviceType::TouchPad;
+    if (isTrackpad) {
+        const double distance =
+            event.hasPixelDelta() ? event.pixelDelta().y() : event.angleDelta().y() * kTrackpadDistance / kNotch;
+        return std::pow(kZoomStep, distance / kTrackpadDistance);
+    }
+    const int turn = event.angleDelta().y();
+    if (turn == 0) return event.angleDelta().x() == 0 ? 1 : kZoomStep;
+    return std::pow(kZoomStep, turn / kNotch);
+}
+
+}  // namespace
+
+CanvasHost::CanvasHost(const InputMappingService& bindings, QWidget* parent)
+    : QOpenGLWidget(parent),
+      bindings_(bindings),
+      theme_(listenToAppTheme([this] { update(); })),
+      paintAgain_(painter_.listen([this] { update(); })),
+      layersRepaint_(layers_.listen([this] { update(); })) {
+    setFormat(canvasSurfaceFormat());
+    setMouseTracking(true);
+}
+
+CanvasHost::~CanvasHost() { releasePainter(); }
+
+void CanvasHost::setEditor(EditorController* editor) {
+    if (editor == editor_) return;
+    if (editor_) editor_->pointer().reset();
+    editor_ = editor;
+    pressed_ = Qt::NoButton;
+    document_.clear();
+    layers_.stop();
+    update();
+    if (!editor_) return;
+
+    DocumentState& document = editor_->context().document;
+    const auto follow = [this] { followLayers(); };
+    document_.listen(document.layers, follow);
+    document_.listen(document.meshes, follow);
+    document_.listen(editor_->rig().status(), follow);
+    const auto repaint = [this] { update(); };
+    document_.listen(*editor_, repaint);
+    document_.listen(editor_->tools(), repaint);
+    CanvasMarks& marks = document.part<CanvasMarks>();
+    document_.listen(marks.outlinesSelection, repaint);
+    document_.listen(marks.highlights, repaint);
+    document_.listen(marks.highlighted, repaint);
+    layOutView();
+    followLayers();
+}
+
+/// While a document is loaded, its layers change one by one: the next paint looks at them together.
+void CanvasHost::followLayers() {
+    layersChanged_ = true;
+    update();
+}
+
+// ---- The view ----
+
+void CanvasHost::resizeEvent(QResizeEvent* event) {
+    QOpenGLWidget::resizeEvent(event);
+    layOutView();
+}
+
+void CanvasHost::layOutView() {
+    if (!editor_) return;
+    Viewport& view = editor_->context().viewport;
+    view.setSize({std::max(width() - view.inset, 0.0), std::max(height() - view.inset, 0.0)});
+    const LayerDocument* document = editor_->context().document.layers.document();
+    if (view.fitted || !document || view.size().isEmpty()) return;
+    view.fitToView(QSizeF(document->width, document->height));
+    view.fitted = true;
+}
+
+void CanvasHost::wheelEvent(QWheelEvent* event) {
+    const double factor = zoomOf(*event);
+    if (editor_ && factor != 1) editor_->context().viewport.zoomAt(event->position(), factor);
+    event->accept();
+}
+
+bool CanvasHost::event(QEvent* event) {
+    if (event->type() == QEvent::NativeGesture) {
+        const auto& gesture = static_cast<QNativeGestureEvent&>(*event);
+        if (gesture.gestureType() == Qt::ZoomNativeGesture) {
+            const double factor = 1 + gesture.value();
+            if (editor_ && factor > 0) editor_->context().viewport.zoomAt(gesture.position(), factor);
+            return true;
+        }
+    }
+    return QOpenGLWidget::event(event);
+}
+
+// ---- The pointer ----
+
+CanvasPointer CanvasHost::pointerOf(const QMouseEvent& event, Qt::MouseButton button) const {
+    return {.position = event.position() - insetOf(editor_->context().viewport),
+            .keys = event.modifiers(),
+            .action = resolveMouseAction(bindings_.pointerBindings(), button, event.modifiers())};
+}
+
+/// The first button down has the pointer until all are up.
+void CanvasHost::mousePressEvent(QMouseEvent* event) {
+    unfocusTextInput();
+    if (!editor_ || pressed_ != Qt::NoButton) return;
+    pressed_ = event->button() == Qt::RightButton ? Qt::RightButton : Qt::LeftButton;
+    runGuarded("CanvasHost: press", [&] {
+        const CanvasPointer pointer = pointerOf(*event, pressed_);
+        if (pressed_ == Qt::RightButton) {
+            editor_->pointer().pressSecondary(pointer.position);
+        } else {
+            editor_->pointer().press(pointer);
+        }
+    });
+}
+
+void CanvasHost::mouseMoveEvent(QMouseEvent* event) {
+    if (!editor_) return;
+    runGuarded("CanvasHost: move", [&] {
+        const CanvasPointer pointer = pointerOf(*event, pressed_);
+        if (pressed_ == Qt::NoButton) {
+            editor_->pointer().hover(pointer);
+        } else {
+            editor_->pointer().move(pointer);
+        }
+    });
+}
+
+void CanvasHost::mouseReleaseEvent(QMouseEvent* event) {
+    if (!editor_ || pressed_ == Qt::NoButton || event->buttons() != Qt::NoButton) return;
+    const Qt::MouseButton button = std::exchange(pressed_, Qt::NoButton);
+    runGuarded("CanvasHost: release", [&] {
+        const CanvasPointer pointer = pointerOf(*event, button);
+        if (button == Qt::RightButton) {
+            editor_->pointer().releaseSecondary(pointer.position);
+        } else {
+            editor_->pointer().release(pointer);
+        }
+    });
+}
+
+// ---- Painting ----
+
+void CanvasHost::initializeGL() {
+    connect(context(), &QOpenGLContext::aboutToBeDestroyed, this, [this] { releasePainter(); }, Qt::DirectConnection);
+}
+
+void CanvasHost::releasePainter() {
+    if (!context()) return;
+    makeCurrent();
+    painter_.release();
+    doneCurrent();
+}
+
+void CanvasHost::paintGL() {
+    const QColor ground = appThemeTokens().colors.bgViewport;
+    QOpenGLFunctions& gl = *context()->functions();
+    gl.glClearColor(float(ground.redF()), float(ground.greenF()), float(ground.blueF()), 1);
+    gl.glClear(GL_COLOR_BUFFER_BIT);
+    if (!editor_ || !editor_->context().document.layers.document()) return;
+
+    runGuarded("CanvasHost: paint", [&] {
+        LayerViewSource& source = editor_->rig().status().source();
+        if (std::exchange(layersChanged_, false)) layers_.follow(source);
+
+        static const QString kPaint = QStringLiteral("paint");
+        const Viewport& view = editor_->context().viewport;
+        const double ratio = devicePixelRatio();
+        painter_.paint(source, {.pixels = size() * ratio,
+                                .transform = view.transform() * QTransform::fromTranslate(view.inset, view.inset) *
+                                             QTransform::fromScale(ratio, ratio),
+                                .onLayerPainted = [this](int layer, double milliseconds) {
+                                    editor_->timings().recordLayerCost(kPaint, layer, milliseconds);
+                                }});
+        paintOverlays();
+    });
+}
+
+void CanvasHost::paintOverlays() {
+    const Viewport& view = editor_->context().viewport;
+    ToolManager& tools = editor_->tools();
+    std::vector<CanvasTool*> shown = tools.overlays();
+    if (tools.active()) {
+        std::erase(shown, tools.active());
+        shown.push_back(tools.active());
+    } else {
+        shown.push_back(&tools.marquee());
+    }
+    std::vector<CanvasOverlay> overlays;
+    for (CanvasTool* tool : shown) overlays.push_back([tool](QPainter& painter) { tool->paint(painter); });
+
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setWorldTransform(view.transform() * QTransform::fromTranslate(view.inset, view.inset));
+    paintSelectionOutlineOverlay(painter, editor_->context().document, overlays);
+}
+
+}  // namespace quillo

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <QOpenGLWidget>
+
+#include "app/base/subscription.h"
+#include "app/canvas/document_canvas_painter.h"
+#include "app/canvas/repaint_signal.h"
+
+namespace quillo {
+
+class EditorController;
+class InputMappingService;
+struct CanvasPointer;
+
+/// Shows the document of an editing session, moves its view, and gives the pointer to its tools.
+class CanvasHost final : public QOpenGLWidget {
+    Q_OBJECT
+
+public:
+    explicit CanvasHost(const InputMappingService& bindings, QWidget* parent = nullptr);
+    ~CanvasHost() override;
+
+    /// Null shows nothing. The session must be taken away before it ends.
+    void setEditor(EditorController* editor);
+
+private:
+    void initializeGL() override;
+    void paintGL() override;
+    bool event(QEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+
+    void layOutView();
+    void followLayers();
+    void releasePainter();
+    void paintOverlays();
+    CanvasPointer pointerOf(const QMouseEvent& event, Qt::MouseButton button) const;
+
+    const InputMappingService& bindings_;
+    EditorController* editor_ = nullptr;
+    Qt::MouseButton pressed_ = Qt::NoButton;  // as the bindings count: right, or left for all others
+
+    DocumentCanvasPainter painter_;
+    RepaintSignal layers_;
+    bool layersChanged_ = false;
+    Subscription theme_;
+    Subscription paintAgain_;
+    Subscription layersRepaint_;
+    ListenerScope document_;
+};
+
+}  // namespace quillo

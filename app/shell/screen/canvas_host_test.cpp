@@ -1,0 +1,96 @@
+#include "app/shell/screen/canvas_host.h"
+
+#include <QTemporaryDir>
+#include <QTest>
+#include <QWheelEvent>
+#include <gtest/gtest.h>
+
+#include "app/settings/assets/asset_path_testing.h"
+#include "app/settings/keys/input_mapping_service.h"
+#include "app/settings/theme/theme_tokens.h"
+#include "app/shell/editor/editor_testing.h"
+#include "app/shell/screen/pointer_action.h"
+
+namespace quillo {
+namespace {
+
+TEST(PointerAction, NeedsExactlyTheKeysOfTheBinding) {
+    const std::vector<PointerBinding> bindings{
+        {AppAction::panCanvas, {"ctrl"}, Qt::LeftButton},
+        {AppAction::zoomCanvas, {"ctrl", "shift"}, Qt::RightButton},
+        {AppAction::moveLayer, {}, Qt::LeftButton},
+    };
+    const auto action = [&](Qt::MouseButton button, Qt::KeyboardModifiers held) {
+        return resolveMouseAction(bindings, button, held);
+    };
+    EXPECT_EQ(action(Qt::LeftButton, Qt::ControlModifier), AppAction::panCanvas);
+    EXPECT_EQ(action(Qt::LeftButton, Qt::ControlModifier | Qt::ShiftModifier), AppAction::none);
+    EXPECT_EQ(action(Qt::RightButton, Qt::ControlModifier | Qt::ShiftModifier), AppAction::zoomCanvas);
+    EXPECT_EQ(action(Qt::LeftButton, Qt::KeypadModifier), AppAction::moveLayer);
+}
+
+struct CanvasHostTest : testing::Test {
+    CanvasHostTest() {
+        useSourceAssets();
+        qputenv("APPDATA", userFolder.path().toUtf8());
+        bindings.load();
+        context.document.layers.setDocument(LayerDocument{.width = 2000, .height = 1000});
+        host.resize(1128, 728);  // less the rulers: 1100 × 700
+        host.setEditor(&session.editor);
+        host.show();
+        EXPECT_TRUE(QTest::qWaitForWindowExposed(&host));
+    }
+    ~CanvasHostTest() override { host.setEditor(nullptr); }
+
+    void wheel(QPointF at, QPoint angle) {
+        QWheelEvent event(at, host.mapToGlobal(at), {}, angle, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(&host, &event);
+    }
+
+    QTemporaryDir userFolder;
+    InputMappingService bindings;
+    EditorForTests session;
+    EditorContext& context = session.editor.context();
+    Viewport& view = context.viewport;
+    CanvasHost host{bindings};
+};
+
+TEST_F(CanvasHostTest, FitsTheDocumentOnceAndKeepsItCentred) {
+    EXPECT_DOUBLE_EQ(view.scale(), 0.5);
+    EXPECT_EQ(view.transform().map(QPointF(1000, 500)), QPointF(550, 350));
+    host.resize(1328, 728);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view.size().width() == 1300; }));
+    EXPECT_DOUBLE_EQ(view.scale(), 0.5);
+    EXPECT_EQ(view.transform().map(QPointF(1000, 500)), QPointF(650, 350));
+}
+
+TEST_F(CanvasHostTest, ZoomsAndPansAtThePointer) {
+    const QPointF pointer(300, 200);
+    QPointF before, after;
+    view.toDocument(pointer - QPointF(28, 28), before);
+    wheel(pointer, {0, 120});
+    EXPECT_DOUBLE_EQ(view.scale(), 0.5 * 1.1);
+    view.toDocument(pointer - QPointF(28, 28), after);
+    EXPECT_NEAR(before.x(), after.x(), 1e-9);
+    EXPECT_NEAR(before.y(), after.y(), 1e-9);
+    wheel(pointer, {0, -120});
+    EXPECT_DOUBLE_EQ(view.scale(), 0.5);
+
+    const QTransform start = view.transform();
+    QTest::mousePress(&host, Qt::LeftButton, Qt::ControlModifier, {300, 200});
+    QMouseEvent move(QEvent::MouseMove, QPointF(310, 195), host.mapToGlobal(QPointF(310, 195)), Qt::NoButton, Qt::LeftButton,
+                     Qt::ControlModifier);
+    QApplication::sendEvent(&host, &move);
+    QTest::mouseRelease(&host, Qt::LeftButton, Qt::ControlModifier, {310, 195});
+    EXPECT_EQ(view.transform(), start * QTransform::fromTranslate(10, -5));
+}
+
+TEST_F(CanvasHostTest, PaintsThePaperOnTheCanvas) {
+    const QImage picture = host.grabFramebuffer();
+    const ThemeTokens& theme = appThemeTokens();
+    EXPECT_EQ(picture.pixelColor(5, 5), theme.colors.bgViewport);
+    EXPECT_NE(picture.pixelColor(28 + 550, 28 + 350), theme.colors.bgViewport);
+}
+
+}  // namespace
+}  // namespace quillo

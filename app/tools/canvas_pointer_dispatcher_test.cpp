@@ -1,0 +1,142 @@
+#include "app/tools/canvas_pointer_dispatcher.h"
+
+#include <gmock/gmock.h>
+
+#include "app/engine/context/canvas_gesture.h"
+#include "app/rig/geometry/editing_session_testing.h"
+#include "app/rig/model/groups/layer_groups.h"
+#include "app/tools/tool_manager.h"
+
+namespace quillo {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+using Calls = std::vector<std::string>;
+
+/// Writes down what it is told.
+struct LoggingTool : CanvasTool {
+    LoggingTool(Calls& calls, std::string name) : calls(calls), name(std::move(name)) {}
+    void log(const char* what) { calls.push_back(name + " " + what); }
+
+    void activated() override { log("activated"); }
+    void deactivated() override { log("deactivated"); }
+    void press(const CanvasPointer&) override {
+        log("press");
+        edit().begin([this] { log("commit"); }, [this] { log("cancel"); });
+    }
+    void move(const CanvasPointer&) override { log("move"); }
+    void hover(const CanvasPointer&) override { log("hover"); }
+    void release(const CanvasPointer&) override {
+        log("release");
+        edit().commit();
+    }
+    bool claims(const CanvasPointer& pointer) override { return pointer.position.x() > 300; }
+    bool alsoSelects(const CanvasPointer& pointer) override { return pointer.position.y() > 200; }
+
+    Calls& calls;
+    std::string name;
+};
+
+/// Two layers that lie over each other at (20, 20), and a third beside them.
+struct Canvas : testing::Test {
+    Canvas() {
+        for (const auto& [id, x] : {std::pair(1, 0), {2, 0}, {3, 100}}) {
+            session.add(std::make_unique<ImageLayer>(LayerFields{.id = id, .width = 60, .height = 60, .x = x}, true));
+            session.document.meshes.create(id, 60, 60);
+        }
+    }
+    Calls take() { return std::exchange(calls, {}); }
+    std::vector<int> selected() const {
+        const auto& ids = session.document.selection.selectedIds();
+        return {ids.begin(), ids.end()};
+    }
+    void click(QPointF at, Qt::KeyboardModifiers keys = {}, AppAction action = AppAction::moveLayer) {
+        dispatcher.press({at, keys, action});
+        dispatcher.release({at, keys, action});
+    }
+
+    Calls calls;
+    EditingSession session;
+    ActiveTool choice;
+    ToolManager tools{session.context, &choice};
+    CanvasPointerDispatcher dispatcher{session.context, tools};
+};
+
+TEST_F(Canvas, ClicksSelectLayersAndTheirGroups) {
+    click({120, 20});
+    EXPECT_THAT(selected(), ElementsAre(3));
+    click({20, 20}, Qt::ShiftModifier);
+    EXPECT_THAT(selected(), ElementsAre(3, 2));
+    click({200, 200}, Qt::ShiftModifier);
+    EXPECT_THAT(selected(), ElementsAre(3, 2));
+    click({200, 200});
+    EXPECT_THAT(selected(), IsEmpty());
+
+    session.document.part<LayerGroups>().put("eg_1", {1, 3});
+    click({120, 20});
+    EXPECT_THAT(selected(), ElementsAre(1, 3));
+}
+
+TEST_F(Canvas, TheOtherButtonWalksBackThroughTheLayersUnlessItMoved) {
+    click({20, 20});
+    EXPECT_THAT(selected(), ElementsAre(2));
+    dispatcher.pressSecondary({20, 20});
+    dispatcher.releaseSecondary({20, 24});
+    EXPECT_THAT(selected(), ElementsAre(2));
+    dispatcher.pressSecondary({20, 20});
+    dispatcher.releaseSecondary({20, 23});
+    EXPECT_THAT(selected(), ElementsAre(1));
+}
+
+TEST_F(Canvas, PanningMovesTheViewAndAShortOneIsAClick) {
+    const auto pan = [&](QPointF to) {
+        dispatcher.press({{120, 20}, Qt::ControlModifier, AppAction::panCanvas});
+        dispatcher.move({to, {}, AppAction::moveLayer});  // the key may go up first
+        dispatcher.release({to, {}, AppAction::moveLayer});
+    };
+    pan({124, 20});
+    EXPECT_EQ(session.viewport.transform(), QTransform::fromTranslate(4, 0));
+    EXPECT_THAT(selected(), IsEmpty());
+    pan({123, 20});
+    EXPECT_THAT(selected(), ElementsAre(3));
+}
+
+TEST_F(Canvas, ToolsHaveThePointerFromPressToRelease) {
+    tools.add(AppTool::ffd, std::make_unique<LoggingTool>(calls, "ffd"));
+    tools.addOverlay(AppTool::physics, std::make_unique<LoggingTool>(calls, "physics"));
+    EXPECT_THROW(tools.add(AppTool::ffd, std::make_unique<LoggingTool>(calls, "again")), std::logic_error);
+    ValueNotifier<bool>& gesture = session.document.part<CanvasGesture>().active;
+
+    dispatcher.press({{310, 10}});
+    EXPECT_TRUE(gesture.value());
+    dispatcher.move({{10, 10}});
+    dispatcher.release({{10, 10}});
+    EXPECT_FALSE(gesture.value());
+    EXPECT_THAT(take(), ElementsAre("physics press", "physics move", "physics release", "physics commit"));
+
+    choice.set(AppTool::ffd);
+    dispatcher.hover({{120, 20}});
+    click({120, 20});
+    EXPECT_THAT(take(), ElementsAre("ffd activated", "ffd hover", "ffd press", "ffd release", "ffd commit"));
+    EXPECT_THAT(selected(), IsEmpty());
+}
+
+TEST_F(Canvas, ANewToolCancelsTheEditAndGetsNothingOfTheDrag) {
+    tools.add(AppTool::ffd, std::make_unique<LoggingTool>(calls, "ffd"));
+    tools.add(AppTool::mesh, std::make_unique<LoggingTool>(calls, "mesh"));
+    choice.set(AppTool::ffd);
+    dispatcher.press({{10, 10}});
+    take();
+    choice.set(AppTool::mesh);
+    dispatcher.move({{20, 10}});
+    dispatcher.release({{20, 10}});
+    EXPECT_THAT(take(), ElementsAre("ffd cancel", "ffd deactivated", "mesh activated"));
+    choice.set(AppTool::lattice);  // has no tool here
+    EXPECT_EQ(tools.active(), nullptr);
+}
+
+}  // namespace
+}  // namespace quillo

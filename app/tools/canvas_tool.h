@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QPointF>
+
+#include "app/base/app_action.h"
+#include "app/tools/edit_latch.h"
+
+class QPainter;
+
+namespace quillo {
+
+/// The pointer over the canvas.
+struct CanvasPointer {
+    QPointF position{};  // on the canvas; Viewport::toDocument() leads to the document
+    Qt::KeyboardModifiers keys{};
+    AppAction action = AppAction::none;  // what the pressed button does with these keys
+};
+
+/// Something that works on the canvas with the pointer.
+class CanvasTool {
+public:
+    CanvasTool() = default;
+    CanvasTool(const CanvasTool&) = delete;
+    CanvasTool& operator=(const CanvasTool&) = delete;
+    virtual ~CanvasTool() = default;
+
+    /// The artist chose the tool, or left it.
+    virtual void activated() {}
+    virtual void deactivated() {}
+
+    virtual void press(const CanvasPointer&) {}
+    virtual void move(const CanvasPointer&) {}  // while pressed
+    virtual void hover(const CanvasPointer&) {}
+    virtual void release(const CanvasPointer&) {}
+
+    /// Whether a tool that isn't active takes this press all the same, as for something that it has on the canvas.
+    virtual bool claims(const CanvasPointer&) { return false; }
+    /// Whether this press misses everything of the active tool, and so selects layers.
+    virtual bool alsoSelects(const CanvasPointer&) { return false; }
+    /// Takes a click that began as a drag of the view; else it selects a layer.
+    virtual bool takesClick(const CanvasPointer&) { return false; }
+    /// Takes back a step of its own in place of the document's latest edit.
+    virtual bool undo() { return false; }
+
+    /// Over the document, in its coordinates.
+    virtual void paint(QPainter&) {}
+
+    EditLatch& edit() { return edit_; }
+
+private:
+    EditLatch edit_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,54 @@
+#include "app/tools/tool_manager.h"
+
+#include <stdexcept>
+
+#include "app/base/log.h"
+
+namespace quillo {
+
+ToolManager::ToolManager(EditorContext& context, const ActiveTool* choice) : choice_(choice), picker_(context) {
+    if (choice_) subscription_ = choice_->listen([this] { syncWithChoice(); });
+}
+
+void ToolManager::add(AppTool name, std::unique_ptr<CanvasTool> tool) {
+    std::unique_ptr<CanvasTool>& place = tools_[std::size_t(name)];
+    if (place) throw std::logic_error("the session has a tool for " + enumText(name).toStdString() + " already");
+    place = std::move(tool);
+}
+
+void ToolManager::addOverlay(AppTool name, std::unique_ptr<CanvasTool> tool) {
+    CanvasTool* const overlay = tool.get();
+    add(name, std::move(tool));
+    overlays_.push_back(overlay);
+}
+
+void ToolManager::setRestingTools(std::unique_ptr<CanvasTool> base, std::unique_ptr<CanvasTool> marquee) {
+    base_ = std::move(base);
+    marquee_ = std::move(marquee);
+}
+
+void ToolManager::syncWithChoice() {
+    const AppTool name = choice_->value();
+    CanvasTool* const chosen = tools_[std::size_t(name)].get();
+    if (chosen == active_) return;
+    logLine("ToolManager", QStringLiteral("Syncing with AppTool -> ") + (chosen ? enumName(name) : QLatin1String("Select")));
+    cancelEdits();
+    if (active_) active_->deactivated();
+    active_ = chosen;
+    if (active_) active_->activated();
+    notifyListeners();
+}
+
+void ToolManager::cancelEdits() {
+    for (const auto& tool : tools_)
+        if (tool) tool->edit().cancel();
+    base().edit().cancel();
+    marquee().edit().cancel();
+}
+
+void ToolManager::dispose() {
+    subscription_.reset();
+    cancelEdits();
+}
+
+}  // namespace quillo

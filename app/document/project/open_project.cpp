@@ -140,7 +140,7 @@ void mergeCages(DocumentState& document) {
         extendTrackerDeltas(document, merge);
         logLine("loadProject", QStringLiteral("layer %1: %2 cages merged into %3")
                                    .arg(merge.layerId)
-                                   .arg(merge.offsets.size() - 1)
+                                   .arg(merge.offsets.size())
                                    .arg(merge.cageId));
     }
 }
@@ -155,8 +155,8 @@ void completeRecords(DocumentState& document) {
     document.part<PhysicsModelStore>().resolveLegacyReferences(meshes);
     mergeCages(document);
 
-    packages.adoptLegacySamples(expressions, [](qint64 number) { return currentMessages().expressionNumber(number); });
     expressions.ensureBase(meshes, document.layers);
+    packages.adoptLegacySamples(expressions, [](qint64 number) { return currentMessages().expressionNumber(number); });
     expressions.ensureBaseDeltas(meshes, document.layers);
     packages.pruneReferences(document.part<KernelRegionSet>().ids(), expressions.ids());
     document.part<PairList>().retainExpressions(expressions.ids());

@@ -1,17 +1,13 @@
 // Whole documents become project files and come back.
 
-#include <csignal>
 #include <limits>
 #include <random>
 
 #include <QCoroTask>
-#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 #include <sys/mount.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include "app/base/files.h"
 #include "app/base/log.h"
@@ -20,6 +16,7 @@
 #include "app/document/project/open_project.h"
 #include "app/document/project/save_project.h"
 #include "app/files/bundle/bundle_format.h"
+#include "app/files/bundle/killed_save_testing.h"
 #include "app/files/depth/depth_maps.h"
 
 using namespace quillo;
@@ -303,26 +300,13 @@ TEST_F(ProjectRoundTrip, KilledWhileSavingLeavesAWholeProject) {
     editor.document.part<ClipStore>().clear();
     editor.pixels.put(kFace, QByteArray(4 * 300 * 300, 'f'), 300, 300);
     ProjectBundle next = contentOf(editor);
-    QElapsedTimer clock;
-    clock.start();
     save(editor);
-    const auto saveTime = unsigned(clock.nsecsElapsed() / 1000);  // microseconds
     const QByteArray nextBytes = readFile(path);
 
     std::mt19937 random(17);
     int replaced = 0;
     for (int round = 0; round < 200; ++round) {
-        const pid_t child = fork();
-        if (child == 0) {
-            setLogSink([](const QString&) {});
-            for (;;) {
-                writeProjectBundle(path, old);
-                writeProjectBundle(path, next);
-            }
-        }
-        usleep(unsigned(random() % (2 * saveTime)));
-        kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
+        killWhileSaving(random, [&] { writeProjectBundle(path, old); }, [&] { writeProjectBundle(path, next); });
         const QByteArray now = readFile(path);
         ASSERT_TRUE(now == oldBytes || now == nextBytes) << "round " << round << ": " << now.size() << " bytes";
         replaced += now == oldBytes;

@@ -3,7 +3,6 @@
 #include <csignal>
 #include <random>
 
-#include <QElapsedTimer>
 #include <QFile>
 #include <QFileInfo>
 #include <QProcess>
@@ -11,11 +10,10 @@
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 #include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include "app/base/files.h"
 #include "app/base/log.h"
+#include "app/files/bundle/killed_save_testing.h"
 #include "app/files/tracker/frame_file.h"
 #include "app/files/zip/zip_archive.h"
 #include "app/files/zip/zip_reader.h"
@@ -242,31 +240,19 @@ TEST_F(ProjectBundleTest, KilledWhileSavingLeavesAWholeFile) {
     next.layers[0].texture = pixels(300, 9);
     writeProjectBundle(path, next);
     const QByteArray nextBytes = readFile(path);
-    QElapsedTimer clock;
-    clock.start();
     writeProjectBundle(path, old);
-    const auto saveTime = unsigned(clock.nsecsElapsed() / 1000);  // microseconds
     const QByteArray oldBytes = readFile(path);
 
     std::mt19937 random(11);
     int replaced = 0;
     for (int round = 0; round < 200; ++round) {
-        const pid_t child = fork();
-        if (child == 0) {
-            setLogSink([](const QString&) {});
-            for (;;) {
-                writeProjectBundle(path, next);
-                writeProjectBundle(path, old);
-            }
-        }
-        usleep(unsigned(random() % (4 * saveTime)));
-        kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
+        killWhileSaving(random, [&] { writeProjectBundle(path, next); }, [&] { writeProjectBundle(path, old); });
         const QByteArray now = readFile(path);
         ASSERT_TRUE(now == oldBytes || now == nextBytes) << "round " << round << ": " << now.size() << " bytes";
         replaced += now == nextBytes;
     }
     EXPECT_GT(replaced, 0);
+    EXPECT_LT(replaced, 200);
 }
 
 TEST_F(ProjectBundleTest, FullDiskKeepsTheOldFile) {

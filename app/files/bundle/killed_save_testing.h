@@ -30,7 +30,7 @@ inline void killWhileSaving(std::mt19937& random, const std::function<void()>& f
         }
     }
     char byte;
-    if (read(done[0], &byte, 1) == 1) usleep(unsigned(random() % std::max<qint64>(1, 4 * clock.nsecsElapsed() / 1000)));
+    if (read(done[0], &byte, 1) == 1) usleep(unsigned(random() % std::max<qint64>(1, 2 * clock.nsecsElapsed() / 1000)));
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
     close(done[0]);

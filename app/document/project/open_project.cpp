@@ -140,7 +140,7 @@ void mergeCages(DocumentState& document) {
         extendTrackerDeltas(document, merge);
         logLine("loadProject", QStringLiteral("layer %1: %2 cages merged into %3")
                                    .arg(merge.layerId)
-                                   .arg(merge.offsets.size())
+                                   .arg(merge.offsets.size() - 1)
                                    .arg(merge.cageId));
     }
 }

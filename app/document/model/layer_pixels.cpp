@@ -1,80 +1,24 @@
 #include "app/document/model/layer_pixels.h"
 
-#include <algorithm>
-#include <limits>
-#include <memory>
 #include <stdexcept>
 #include <string>
-#include <vector>
 
 #include <QtEndian>
-#include <zlib.h>
+
+#include "app/base/deflate.h"
 
 namespace quillo {
 
 namespace {
 
-constexpr int kCompressionLevel = 2;           // pixels are compressed while the artist waits for a file
-constexpr int kRawDeflate = -MAX_WBITS;        // no header, no trailer
-constexpr int kMaxSide = 1 << 20;              // far above what can be drawn; keeps sizes within 64 bits
-constexpr qint64 kMaxInflation = 1032;         // what one byte of DEFLATE can hold at most
-constexpr std::size_t kOutputPiece = 1 << 18;  // bytes
+constexpr int kMaxSide = 1 << 20;  // far above what can be drawn; keeps sizes within 64 bits
 
-/// Gives zlib the next piece of the input; its counters have 32 bits.
-void feed(z_stream& stream, QByteArrayView& input) {
-    if (stream.avail_in > 0 || input.isEmpty()) return;
-    const qsizetype size = std::min<qsizetype>(input.size(), std::numeric_limits<int>::max());
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(input.data()));
-    stream.avail_in = uInt(size);
-    input = input.sliced(size);
-}
-
-QByteArray deflated(QByteArrayView raw) {
-    z_stream stream{};
-    if (deflateInit2(&stream, kCompressionLevel, Z_DEFLATED, kRawDeflate, 8, Z_DEFAULT_STRATEGY) != Z_OK)
-        throw std::bad_alloc();
-    const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, deflateEnd);
-
-    QByteArray result;
-    std::vector<char> piece(kOutputPiece);
-    int status = Z_OK;
-    while (status != Z_STREAM_END) {
-        feed(stream, raw);
-        stream.next_out = reinterpret_cast<Bytef*>(piece.data());
-        stream.avail_out = uInt(piece.size());
-        status = deflate(&stream, raw.isEmpty() ? Z_FINISH : Z_NO_FLUSH);
-        if (status == Z_STREAM_ERROR) throw std::runtime_error("layer pixels could not be compressed");
-        result.append(piece.data(), qsizetype(piece.size() - stream.avail_out));
+QByteArray inflated(const LayerPixels& pixels) {
+    try {
+        return inflateBytes(pixels.compressed, quint64(pixels.rawSize()));
+    } catch (const ZipError&) {
+        throw std::runtime_error("the pixels of a layer are damaged");
     }
-    result.squeeze();
-    return result;
-}
-
-QByteArray inflated(QByteArrayView compressed, qint64 size) {
-    const auto fail = [] { throw std::runtime_error("the pixels of a layer are damaged"); };
-    if (size > compressed.size() * kMaxInflation + kMaxInflation) fail();
-
-    z_stream stream{};
-    if (inflateInit2(&stream, kRawDeflate) != Z_OK) throw std::bad_alloc();
-    const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
-
-    QByteArray result(size, Qt::Uninitialized);
-    qint64 written = 0;
-    int status = Z_OK;
-    while (status == Z_OK) {
-        feed(stream, compressed);
-        const auto room = uInt(std::min<qint64>(size - written, std::numeric_limits<int>::max()));
-        stream.next_out = reinterpret_cast<Bytef*>(result.data() + written);
-        stream.avail_out = room;
-        status = inflate(&stream, Z_NO_FLUSH);
-        written += room - stream.avail_out;
-    }
-    if (status != Z_STREAM_END || written != size) fail();
-    return result;
-}
-
-quint32 crcOf(QByteArrayView raw) {
-    return quint32(crc32_z(0, reinterpret_cast<const Bytef*>(raw.data()), std::size_t(raw.size())));
 }
 
 }  // namespace
@@ -91,8 +35,13 @@ void checkPixels(const LayerPixels& pixels) {
 LayerPixels compressPixels(LayerPixels pixels) {
     if (pixels.compressed.isEmpty() || !pixels.crc32 || !pixels.hash || !pixels.coverage) {
         const QByteArray raw = rawBytesOf(pixels);
-        if (pixels.compressed.isEmpty()) pixels.compressed = deflated(raw);
-        if (!pixels.crc32) pixels.crc32 = crcOf(raw);
+        if (pixels.compressed.isEmpty()) {
+            DeflatedBytes deflated = deflateBytes(raw);
+            deflated.data.squeeze();  // it is kept for long
+            pixels.compressed = std::move(deflated.data);
+            pixels.crc32 = deflated.crc32;
+        }
+        if (!pixels.crc32) pixels.crc32 = crc32Of(raw);
         if (!pixels.hash) pixels.hash = pixelHash(raw);
         if (!pixels.coverage) pixels.coverage = alphaCoverage(raw);
     }
@@ -102,7 +51,7 @@ LayerPixels compressPixels(LayerPixels pixels) {
 
 QByteArray rawBytesOf(const LayerPixels& pixels) {
     checkPixels(pixels);
-    return pixels.raw.isEmpty() ? inflated(pixels.compressed, pixels.rawSize()) : pixels.raw;
+    return pixels.raw.isEmpty() ? inflated(pixels) : pixels.raw;
 }
 
 QString pixelHash(QByteArrayView raw) {

@@ -7,13 +7,13 @@
 #include <QByteArray>
 #include <QString>
 
+#include "app/base/deflate.h"
 #include "app/base/failures.h"
 #include "app/base/json.h"
 #include "app/document/model/layer_pixels.h"
 #include "app/files/bundle/file_stamp.h"
 #include "app/files/bundle/mesh_entry.h"
 #include "app/files/tracker/tracker_entries.h"
-#include "app/files/zip/deflate.h"
 
 namespace quillo {
 

@@ -4,7 +4,7 @@
 
 #include <QtEndian>
 
-#include "app/files/zip/deflate.h"
+#include "app/base/deflate.h"
 
 namespace quillo {
 

@@ -6,8 +6,8 @@
 #include <QIODevice>
 #include <QString>
 
+#include "app/base/deflate.h"
 #include "app/base/ordered_map.h"
-#include "app/files/zip/deflate.h"
 
 namespace quillo {
 

@@ -1,4 +1,4 @@
-#include "app/files/zip/deflate.h"
+#include "app/base/deflate.h"
 
 #include <algorithm>
 #include <limits>

@@ -13,29 +13,14 @@
 #pragma once
 
 #include <cstdint>
-#include <exception>
-#include <new>
 #include <string_view>
 
+#include "native/core/boundary/guarded.h"
 #include "native/core/capi/core_model.h"
 
 namespace Vantor::Core {
 
 inline constexpr std::string_view kBadArgument = "bad argument";
-
-// Runs `work` and returns its result; `failed(reason)` gives the result when it throws.
-template <class Work, class Failed>
-auto guarded(Work&& work, Failed&& failed) noexcept -> decltype(work()) {
-    try {
-        return work();
-    } catch (const std::bad_alloc&) {
-        return failed("out of memory");
-    } catch (const std::exception& exception) {
-        return failed(exception.what());
-    } catch (...) {
-        return failed("unknown error");
-    }
-}
 
 // Any call on a model, without the wait.
 template <class Answer, class Work>

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string>
 
+#include "native/core/boundary/given_list.h"
 #include "native/core/capi/driver_lookup.h"
 #include "native/core/mix/key_sample_weights.h"
 #include "native/core/pose/eye_pose_weights.h"
@@ -15,18 +16,6 @@ template <class... Numbers>
 bool anyNan(Numbers... numbers) {
     return (std::isnan(numbers) || ...);
 }
-
-// A list as callers give it: null is as good as any other pointer when the list is empty.
-template <class Value>
-struct GivenList {
-    const Value* data;
-    std::int64_t count;
-
-    bool valid() const { return count == 0 || (count > 0 && data); }
-    operator std::span<const Value>() const {
-        return count == 0 ? std::span<const Value>() : std::span(data, static_cast<std::size_t>(count));
-    }
-};
 
 std::int32_t refuseArgument(CoreModel& core, std::string_view detail = {}) {
     return refuse<std::int32_t>(core, kCoreBadArgument, kBadArgument, detail);

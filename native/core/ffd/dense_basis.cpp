@@ -32,50 +32,67 @@ using Lanes [[gnu::vector_size(32)]] = float;
 constexpr std::int32_t kLanes = 8;
 
 // Vertices are worked on in blocks, whose sums stay in the nearest cache while the columns pass by.
-constexpr std::int32_t kBlock = 1024;
-constexpr std::int32_t kColumnsAtOnce = 8;
+constexpr std::int32_t kBlock = 2048;
 
-struct Columns {
-    const float* weights[kColumnsAtOnce];
-    float dx[kColumnsAtOnce];
-    float dy[kColumnsAtOnce];
-    std::int32_t count = 0;
-};
-
-template <std::int32_t N>
-[[gnu::always_inline]] inline void addColumns(const Columns& columns, float* x, float* y, std::int32_t count) {
+// Adds one column. `next` is the column that comes after it: fetched meanwhile, or each one would begin with a wait for
+// memory.
+QUILLO_VECTORS void addColumn(const float* weights, float dx, float dy, const float* next, float* x, float* y,
+                              std::int32_t count) {
+    constexpr std::int32_t kStep = 2 * kLanes;  // a cache line
     std::int32_t v = 0;
-    for (; v + kLanes <= count; v += kLanes) {
-        Lanes sumX, sumY, weights;
-        std::memcpy(&sumX, x + v, sizeof sumX);
-        std::memcpy(&sumY, y + v, sizeof sumY);
-#pragma GCC unroll 8
-        for (std::int32_t c = 0; c < N; ++c) {
-            std::memcpy(&weights, columns.weights[c] + v, sizeof weights);
-            sumX += columns.dx[c] * weights;
-            sumY += columns.dy[c] * weights;
+    for (; v + kStep <= count; v += kStep) {
+        __builtin_prefetch(next + v);
+#pragma GCC unroll 2
+        for (std::int32_t k = v; k < v + kStep; k += kLanes) {
+            Lanes sumX, sumY, part;
+            std::memcpy(&part, weights + k, sizeof part);
+            std::memcpy(&sumX, x + k, sizeof sumX);
+            std::memcpy(&sumY, y + k, sizeof sumY);
+            sumX += dx * part;
+            sumY += dy * part;
+            std::memcpy(x + k, &sumX, sizeof sumX);
+            std::memcpy(y + k, &sumY, sizeof sumY);
         }
-        std::memcpy(x + v, &sumX, sizeof sumX);
-        std::memcpy(y + v, &sumY, sizeof sumY);
     }
     for (; v < count; ++v) {
-        for (std::int32_t c = 0; c < N; ++c) {
-            x[v] += columns.dx[c] * columns.weights[c][v];
-            y[v] += columns.dy[c] * columns.weights[c][v];
-        }
+        x[v] += dx * weights[v];
+        y[v] += dy * weights[v];
     }
 }
 
-QUILLO_VECTORS void addColumnBatch(const Columns& columns, float* x, float* y, std::int32_t count) {
-    switch (columns.count) {
-        case 1: return addColumns<1>(columns, x, y, count);
-        case 2: return addColumns<2>(columns, x, y, count);
-        case 3: return addColumns<3>(columns, x, y, count);
-        case 4: return addColumns<4>(columns, x, y, count);
-        case 5: return addColumns<5>(columns, x, y, count);
-        case 6: return addColumns<6>(columns, x, y, count);
-        case 7: return addColumns<7>(columns, x, y, count);
-        case 8: return addColumns<8>(columns, x, y, count);
+using Quad [[gnu::vector_size(16)]] = float;
+
+void splitPoints(const float* points, float* x, float* y, std::int32_t count) {
+    std::int32_t v = 0;
+    for (; v + 4 <= count; v += 4) {
+        Quad first, second;
+        std::memcpy(&first, points + 2 * v, sizeof first);
+        std::memcpy(&second, points + 2 * v + 4, sizeof second);
+        const Quad allX = __builtin_shufflevector(first, second, 0, 2, 4, 6);
+        const Quad allY = __builtin_shufflevector(first, second, 1, 3, 5, 7);
+        std::memcpy(x + v, &allX, sizeof allX);
+        std::memcpy(y + v, &allY, sizeof allY);
+    }
+    for (; v < count; ++v) {
+        x[v] = points[2 * v];
+        y[v] = points[2 * v + 1];
+    }
+}
+
+void joinPoints(const float* x, const float* y, float* points, std::int32_t count) {
+    std::int32_t v = 0;
+    for (; v + 4 <= count; v += 4) {
+        Quad allX, allY;
+        std::memcpy(&allX, x + v, sizeof allX);
+        std::memcpy(&allY, y + v, sizeof allY);
+        const Quad first = __builtin_shufflevector(allX, allY, 0, 4, 1, 5);
+        const Quad second = __builtin_shufflevector(allX, allY, 2, 6, 3, 7);
+        std::memcpy(points + 2 * v, &first, sizeof first);
+        std::memcpy(points + 2 * v + 4, &second, sizeof second);
+    }
+    for (; v < count; ++v) {
+        points[2 * v] = x[v];
+        points[2 * v + 1] = y[v];
     }
 }
 
@@ -161,10 +178,7 @@ std::size_t DenseBasis::memoryBytes() const {
 }
 
 const float* DenseBasis::evaluateSerial(const float* displacements, std::int32_t count) {
-    if (!displacements || rest_.empty() || count != controlCount()) return nullptr;
-    std::copy(rest_.begin(), rest_.end(), output_.begin());
-    addDisplacements(displacements, 0, vertexCount(), output_.data());
-    return output_.data();
+    return evaluateTo(displacements, count, output_.data()) ? output_.data() : nullptr;
 }
 
 const float* DenseBasis::evaluateWithPool(const float* displacements, std::int32_t count, WorkerPool& pool) {
@@ -175,48 +189,43 @@ const float* DenseBasis::evaluateWithPool(const float* displacements, std::int32
     pool.run(kChunks, [&](std::int32_t i) {
         const std::int32_t from = std::min(i * chunk, total);
         const std::int32_t to = std::min(from + chunk, total);
-        std::copy(rest_.begin() + 2 * from, rest_.begin() + 2 * to, output_.begin() + 2 * from);
-        addDisplacements(displacements, from, to, output_.data());
+        displace(displacements, from, to, rest_.data(), output_.data());
     });
     return output_.data();
 }
 
-bool DenseBasis::accumulate(const float* displacements, std::int32_t count, float* points) const {
-    if (!displacements || !points || count != controlCount()) return false;
-    addDisplacements(displacements, 0, vertexCount(), points);
+bool DenseBasis::evaluateTo(const float* displacements, std::int32_t count, float* points) const {
+    if (!displacements || !points || rest_.empty() || count != controlCount()) return false;
+    displace(displacements, 0, vertexCount(), rest_.data(), points);
     return true;
 }
 
-void DenseBasis::addDisplacements(const float* displacements, std::int32_t from, std::int32_t to,
-                                  float* points) const {
+bool DenseBasis::accumulate(const float* displacements, std::int32_t count, float* points) const {
+    if (!displacements || !points || count != controlCount()) return false;
+    displace(displacements, 0, vertexCount(), points, points);
+    return true;
+}
+
+void DenseBasis::displace(const float* displacements, std::int32_t from, std::int32_t to, const float* start,
+                          float* points) const {
     alignas(32) float x[kBlock];
     alignas(32) float y[kBlock];
     const std::int32_t controls = controlCount();
-    for (std::int32_t start = from; start < to; start += kBlock) {
-        const std::int32_t size = std::min(kBlock, to - start);
-        float* block = points + 2 * static_cast<std::size_t>(start);
-        for (std::int32_t v = 0; v < size; ++v) {
-            x[v] = block[2 * v];
-            y[v] = block[2 * v + 1];
-        }
-        Columns columns;
+    for (std::int32_t block = from; block < to; block += kBlock) {
+        const std::int32_t size = std::min(kBlock, to - block);
+        splitPoints(start + 2 * static_cast<std::size_t>(block), x, y, size);
+        const float* weights = nullptr;  // of the last column that moves, until the next one is known
+        float dx = 0, dy = 0;
         for (std::int32_t c = 0; c < controls; ++c) {
-            const float dx = displacements[2 * c];
-            const float dy = displacements[2 * c + 1];
-            if (dx == 0 && dy == 0) continue;  // in an edit, few control points move
-            columns.weights[columns.count] = column(c) + start;
-            columns.dx[columns.count] = dx;
-            columns.dy[columns.count] = dy;
-            if (++columns.count == kColumnsAtOnce) {
-                addColumnBatch(columns, x, y, size);
-                columns.count = 0;
-            }
+            if (displacements[2 * c] == 0 && displacements[2 * c + 1] == 0) continue;  // in an edit, few move
+            const float* const next = column(c) + block;
+            if (weights) addColumn(weights, dx, dy, next, x, y, size);
+            weights = next;
+            dx = displacements[2 * c];
+            dy = displacements[2 * c + 1];
         }
-        addColumnBatch(columns, x, y, size);
-        for (std::int32_t v = 0; v < size; ++v) {
-            block[2 * v] = x[v];
-            block[2 * v + 1] = y[v];
-        }
+        if (weights) addColumn(weights, dx, dy, weights, x, y, size);
+        joinPoints(x, y, points + 2 * static_cast<std::size_t>(block), size);
     }
 }
 
@@ -282,7 +291,7 @@ bool DenseBasis::fitTargets(const float* targets, float* displacements, std::int
     if (!stats) return true;
 
     std::fill(fitted_.begin(), fitted_.end(), 0.0f);
-    addDisplacements(displacements, 0, vertices, fitted_.data());
+    displace(displacements, 0, vertices, fitted_.data(), fitted_.data());
     *stats = {};
     double squares = 0;
     std::int32_t influenced = 0;

@@ -56,6 +56,8 @@ public:
     const float* evaluateSerial(const float* displacements, std::int32_t count);
     const float* evaluateWithPool(const float* displacements, std::int32_t count, WorkerPool& pool);
 
+    // Writes the moved vertices to `points`, all on this thread. Many bases can do so side by side.
+    bool evaluateTo(const float* displacements, std::int32_t count, float* points) const;
     // Adds what the displacements do to `points`, one for each vertex.
     bool accumulate(const float* displacements, std::int32_t count, float* points) const;
 
@@ -76,7 +78,9 @@ public:
 
 private:
     const float* column(std::int32_t control) const { return weights_.data() + control * (rest_.size() / 2); }
-    void addDisplacements(const float* displacements, std::int32_t from, std::int32_t to, float* points) const;
+    // Of the vertices in [from, to): `points` becomes `start` and what the displacements do to it. Both may be one.
+    void displace(const float* displacements, std::int32_t from, std::int32_t to, const float* start,
+                  float* points) const;
 
     std::int32_t generation_ = 0;
     std::vector<float> rest_;

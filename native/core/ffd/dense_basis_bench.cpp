@@ -1,14 +1,12 @@
 // A frame of a rig whose layers all move, against plainly reading the same bases with the same threads.
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
-#include <chrono>
-#include <cstring>
 #include <random>
 #include <vector>
 
 #include "native/core/ffd/dense_basis.h"
 #include "native/core/pool/worker_pool.h"
+#include "native/core/testing/plain_read_testing.h"
 
 namespace Vantor::Core {
 namespace {
@@ -34,55 +32,22 @@ struct Rig {
     std::int64_t bytes() const { return std::int64_t(layers.size() * layers[0].weights().size_bytes()); }
 };
 
-// Enough sums side by side that the additions don't hold up the reading.
-void readThrough(std::span<const float> values) {
-    using Lanes [[gnu::vector_size(32)]] = float;
-    Lanes sums[8] = {};
-    for (std::size_t i = 0; i + 64 <= values.size(); i += 64) {
-#pragma GCC unroll 8
-        for (int k = 0; k < 8; ++k) {
-            Lanes part;
-            std::memcpy(&part, values.data() + i + 8 * k, sizeof part);
-            sums[k] += part;
-        }
-    }
-    for (auto& sum : sums) benchmark::DoNotOptimize(sum);
-}
-
-// Runs both in turn, so that what else the machine does meets both alike. Time is that of `move`.
-template <class Move, class Read>
-void compare(benchmark::State& state, const Rig& rig, Move move, Read read) {
-    using Clock = std::chrono::steady_clock;
-    std::vector<double> ratios;
-    for (auto _ : state) {
-        const auto start = Clock::now();
-        move();
-        const auto middle = Clock::now();
-        read();
-        const std::chrono::duration<double> moving = middle - start;
-        const std::chrono::duration<double> reading = Clock::now() - middle;
-        state.SetIterationTime(moving.count());
-        ratios.push_back(moving / reading);
-    }
-    std::nth_element(ratios.begin(), ratios.begin() + ratios.size() / 2, ratios.end());
-    state.counters["times_a_plain_read"] = ratios[ratios.size() / 2];
-    state.SetBytesProcessed(state.iterations() * rig.bytes());
-}
-
 void manyLayersMove(benchmark::State& state) {
     Rig rig(100, 1000, 60);
-    compare(
-        state, rig,
+    compareWithRead(
+        state,
         [&] { workerPool().run(100, [&](int i) { rig.layers[i].evaluateSerial(rig.displacements.data(), 60); }); },
         [&] { workerPool().run(100, [&](int i) { readThrough(rig.layers[i].weights()); }); });
+    state.SetBytesProcessed(state.iterations() * rig.bytes());
 }
 void oneLargeLayerMoves(benchmark::State& state) {
     Rig rig(1, 40000, 200);
     const auto weights = rig.layers[0].weights();
     const std::size_t part = weights.size() / 8;
-    compare(
-        state, rig, [&] { rig.layers[0].evaluateWithPool(rig.displacements.data(), 200, workerPool()); },
+    compareWithRead(
+        state, [&] { rig.layers[0].evaluateWithPool(rig.displacements.data(), 200, workerPool()); },
         [&] { workerPool().run(8, [&](int i) { readThrough(weights.subspan(i * part, part)); }); });
+    state.SetBytesProcessed(state.iterations() * rig.bytes());
 }
 BENCHMARK(manyLayersMove)->UseManualTime();
 BENCHMARK(oneLargeLayerMoves)->UseManualTime();

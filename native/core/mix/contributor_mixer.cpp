@@ -57,7 +57,9 @@ struct Heaviest {
 }  // namespace
 
 void ContributorMixer::setBaseline(std::int32_t layer, const float* deltas, std::int32_t pointCount) {
-    assignOrClear(layers_[layer].baselineDeltas, deltas, 2 * countOrNone(pointCount));
+    MixerLayer& changed = layers_[layer];
+    assignOrClear(changed.baselineDeltas, deltas, 2 * countOrNone(pointCount));
+    changed.changed = true;
 }
 
 void ContributorMixer::setBaselineAppearance(std::int32_t layer, const LayerAppearance& appearance) {
@@ -82,7 +84,10 @@ bool ContributorMixer::setContributor(std::int32_t contributor, std::int32_t lay
                                       std::int32_t regionCount, bool replacesBaseline) {
     if (!deltas || pointCount <= 0 || std::isnan(weight)) return false;
     MixContribution& changed = contribution(contributor, layer);
-    changed.deltas.assign(deltas, deltas + 2 * std::size_t(pointCount));
+    // Mostly only the weight is new. What is not written stays in the caches of those who mix.
+    const std::span given(deltas, 2 * std::size_t(pointCount));
+    if (!std::equal(given.begin(), given.end(), changed.deltas.begin(), changed.deltas.end()))
+        changed.deltas.assign(given.begin(), given.end());
     changed.weight = std::clamp(weight, 0.0f, 1.0f);
     assignOrClear(changed.regions, regions, countOrNone(regionCount));
     changed.replacesBaseline = replacesBaseline;
@@ -237,6 +242,11 @@ const LayerAppearance* ContributorMixer::baselineAppearance(std::int32_t layer) 
     return found == layers_.end() ? nullptr : &found->second.baselineAppearance;
 }
 
+bool ContributorMixer::takeChange(std::int32_t layer) {
+    const auto found = layers_.find(layer);
+    return found != layers_.end() && std::exchange(found->second.changed, false);
+}
+
 bool ContributorMixer::isDriven(std::int32_t layer) const {
     const auto found = layers_.find(layer);
     return found != layers_.end() && found->second.driven;
@@ -272,6 +282,7 @@ void ContributorMixer::clear() { layers_.clear(); }
 
 ContributorMixer::MixContribution& ContributorMixer::contribution(std::int32_t contributor, std::int32_t layer) {
     MixerLayer& owner = layers_[layer];
+    owner.changed = true;
     const auto place = owner.contributors.lower_bound(contributor);
     if (place != owner.contributors.end() && place->first == contributor) return place->second;
     if (owner.removed.empty()) return owner.contributors.try_emplace(place, contributor)->second;
@@ -285,6 +296,7 @@ ContributorMixer::MixContribution& ContributorMixer::contribution(std::int32_t c
 void ContributorMixer::remove(MixerLayer& layer, std::int32_t contributor) {
     Contributors::node_type removed = layer.contributors.extract(contributor);
     if (!removed) return;
+    layer.changed = true;
     removed.mapped().deltas.clear();
     removed.mapped().regions.clear();
     removed.mapped().appearance = {};

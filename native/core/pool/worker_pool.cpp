@@ -33,11 +33,6 @@ WorkerPool& workerPool() {
     return pool;
 }
 
-std::int32_t WorkerPool::threadCount() const {
-    const std::lock_guard lock(mutex_);
-    return threadCount_;
-}
-
 void WorkerPool::runJob(std::int32_t count, Job job) {
     if (count <= 0) return;
     if (count == 1) {
@@ -59,23 +54,21 @@ void WorkerPool::runJob(std::int32_t count, Job job) {
         const std::lock_guard busy(busy_, std::adopt_lock);
         insideJob = true;
         startThreads();
+        callable_ = job.callable;
+        call_ = job.call;
+        unfinished_ = count;
         {
             const std::lock_guard lock(mutex_);
-            job_ = job;
-            itemCount_ = count;
-            nextItem_ = 0;
-            remaining_ = count;
-            ++generation_;
+            unclaimed_ = std::uint64_t{++jobNumber_} << 32 | static_cast<std::uint32_t>(count);
         }
         jobPublished_.notify_all();
-        claimItems();
-        lookOutFor([this] { return remaining_ == 0; });
-        {
+        runItems();
+        const auto finished = [this] { return unfinished_ == 0; };
+        if (!lookOutFor(finished)) {
             std::unique_lock lock(mutex_);
-            jobFinished_.wait(lock, [this] { return remaining_ == 0; });
-            job_ = {};
-            failure = std::exchange(failure_, nullptr);
+            jobFinished_.wait(lock, finished);
         }
+        failure = std::exchange(failure_, nullptr);
         insideJob = false;
     }
     if (failure) std::rethrow_exception(failure);
@@ -92,38 +85,39 @@ void WorkerPool::startThreads() {
     } catch (const std::system_error&) {
         // The system gives no more threads: the caller and those there are do the work.
     }
-    const std::lock_guard lock(mutex_);
     threadCount_ = count;
 }
 
 void WorkerPool::workUntilProcessEnds() {
-    std::uint64_t seen = 0;
+    std::uint32_t seen = 0;
+    const auto latest = [this] { return static_cast<std::uint32_t>(unclaimed_ >> 32); };
+    const auto published = [&] { return latest() != seen; };
     for (;;) {
-        lookOutFor([&] { return generation_ != seen; });
-        {
+        if (!lookOutFor(published)) {
             std::unique_lock lock(mutex_);
-            jobPublished_.wait(lock, [&] { return generation_ != seen; });
-            seen = generation_;
+            jobPublished_.wait(lock, published);
         }
-        claimItems();
+        seen = latest();
+        runItems();
     }
 }
 
-void WorkerPool::claimItems() {
-    std::unique_lock lock(mutex_);
-    while (job_.call && nextItem_ < itemCount_) {
-        const Job job = job_;
-        const std::int32_t item = nextItem_++;
-        lock.unlock();
-        std::exception_ptr failure;
+void WorkerPool::runItems() {
+    std::uint64_t unclaimed = unclaimed_;
+    while (const auto left = static_cast<std::uint32_t>(unclaimed)) {
+        const Job job{callable_, call_};
+        if (!unclaimed_.compare_exchange_weak(unclaimed, unclaimed - 1)) continue;
         try {
-            job.call(job.callable, item);
+            job.call(job.callable, static_cast<std::int32_t>(left - 1));
         } catch (...) {
-            failure = std::current_exception();
+            const std::lock_guard lock(failureMutex_);
+            if (!failure_) failure_ = std::current_exception();
         }
-        lock.lock();
-        if (failure && !failure_) failure_ = std::move(failure);
-        if (--remaining_ == 0) jobFinished_.notify_all();
+        if (--unfinished_ == 0) {
+            const std::lock_guard lock(mutex_);
+            jobFinished_.notify_all();
+        }
+        unclaimed = unclaimed_;
     }
 }
 

@@ -35,7 +35,7 @@ public:
     }
 
     // 0 until the first job that needed the threads.
-    std::int32_t threadCount() const;
+    std::int32_t threadCount() const { return threadCount_; }
 
 private:
     friend WorkerPool& workerPool();
@@ -51,21 +51,27 @@ private:
     void runJob(std::int32_t count, Job job);
     void startThreads();
     void workUntilProcessEnds();
-    void claimItems();
+    void runItems();
 
-    std::mutex busy_;  // held by the caller whose job runs
+    std::mutex busy_;  // held by the caller whose job runs; guards the next two
+    bool started_ = false;
+    std::uint32_t jobNumber_ = 0;
 
-    mutable std::mutex mutex_;  // guards everything below
+    // The number of the latest job above, how many of its items nobody has taken yet below: who takes one by
+    // lowering this has the job that was read just before.
+    std::atomic<std::uint64_t> unclaimed_ = 0;
+    std::atomic<void*> callable_ = nullptr;
+    std::atomic<void (*)(void*, std::int32_t)> call_ = nullptr;
+    std::atomic<std::int32_t> unfinished_ = 0;
+
+    std::mutex failureMutex_;  // the caller reads it when all items are finished, without
+    std::exception_ptr failure_;
+
+    std::mutex mutex_;  // taken by whoever goes to sleep or wakes others
     std::condition_variable jobPublished_;
     std::condition_variable jobFinished_;
-    bool started_ = false;
-    std::int32_t threadCount_ = 0;
-    Job job_;
-    std::int32_t itemCount_ = 0;
-    std::int32_t nextItem_ = 0;
-    std::atomic<std::int32_t> remaining_ = 0;    // written under the lock, looked at without it too
-    std::atomic<std::uint64_t> generation_ = 0;  // likewise; one more for every job
-    std::exception_ptr failure_;
+
+    std::atomic<std::int32_t> threadCount_ = 0;
 };
 
 WorkerPool& workerPool();

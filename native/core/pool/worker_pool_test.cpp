@@ -25,6 +25,20 @@ TEST(WorkerPool, CallsEveryIndexExactlyOnce) {
     }
 }
 
+// Threads come late to a short job, when the next one is already there.
+TEST(WorkerPool, KeepsJobsInARowApart) {
+    for (int round = 0; round < 20000; ++round) {
+        const int count = 2 + round % 7;
+        std::atomic<int> calls = 0, sum = 0;
+        workerPool().run(count, [&, round](int i) {
+            ++calls;
+            sum += round + i;
+        });
+        ASSERT_EQ(calls, count);
+        ASSERT_EQ(sum, count * round + count * (count - 1) / 2);
+    }
+}
+
 TEST(WorkerPool, SpreadsItemsOverThreads) {
     std::atomic<int> arrived = 0;
     std::atomic<bool> met = false;

@@ -26,10 +26,7 @@ void RuntimeModel::carryDriversOver(const RuntimeModel& old) {
         if (!(old.expressionValues_[i] > 0)) continue;
         const std::int32_t index = expressionIndex(old.data_.expressions[i].id);
         if (index < 0) continue;
-        expressionValues_[index] = old.expressionValues_[i];
-        expressionRegions_[index] = old.expressionRegions_[i];
-        expressionWhole_[index] = old.expressionWhole_[i];
-        applyExpression(index);
+        setExpression(index, old.expressionValues_[i], old.expressionRegions_[i], old.expressionWhole_[i]);
     }
     for (std::size_t i = 0; i < old.clipStates_.size(); ++i) {
         const ClipState& before = old.clipStates_[i];

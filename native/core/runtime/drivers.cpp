@@ -62,7 +62,9 @@ void RuntimeModel::setExpression(std::int32_t index, float value, std::span<cons
     if (!has(expressionValues_, index)) return;
     expressionValues_[index] = std::clamp(value, 0.0f, 1.0f);
     expressionRegions_[index].assign(regions.begin(), regions.end());
-    expressionWhole_[index] = whole;
+    // Another value for the same layers needs no clean start.
+    if (std::exchange(expressionWhole_[index], whole) != whole || !(value > 0))
+        engine_->mixer.removeContributor(kExpressionContributors + index);
     applyExpression(index);
 }
 
@@ -70,7 +72,6 @@ void RuntimeModel::applyExpression(std::int32_t index) {
     ContributorMixer& mixer = engine_->mixer;
     const std::int32_t contributor = kExpressionContributors + index;
     const float value = expressionValues_[index];
-    mixer.removeContributor(contributor);
     if (value <= 0) return;
 
     const ExpressionPlan& plan = plan_->expressions[index];
@@ -78,9 +79,13 @@ void RuntimeModel::applyExpression(std::int32_t index) {
     for (const KeyedPointList& entry : data_.expressions[index].deltas) {
         const LayerState* const layer = findLayer(entry.key);
         if (!layer || layer->nodeCount() == 0) continue;
-        scratchDeltas_.assign(layer->ownDeltas.size(), 0);
-        std::copy_n(entry.points.begin(), std::min(entry.points.size(), scratchDeltas_.size()), scratchDeltas_.begin());
-        mixer.setContributor(contributor, entry.key, scratchDeltas_.data(), layer->nodeCount(), value, regions.data(),
+        const PointList* deltas = &entry.points;
+        if (deltas->size() != layer->ownDeltas.size()) {
+            scratchDeltas_.assign(layer->ownDeltas.size(), 0);
+            std::copy_n(deltas->begin(), std::min(deltas->size(), scratchDeltas_.size()), scratchDeltas_.begin());
+            deltas = &scratchDeltas_;
+        }
+        mixer.setContributor(contributor, entry.key, deltas->data(), layer->nodeCount(), value, regions.data(),
                              static_cast<std::int32_t>(regions.size()), false);
     }
     if (expressionWhole_[index]) {

@@ -122,7 +122,7 @@ void RuntimeModel::buildFramePlan() {
         const auto child = childOf.find(layer);
         plan_->shapes.push_back({layer, layer->ownerUnifiedId < 0 ? nullptr : findLayer(layer->ownerUnifiedId),
                                  child == childOf.end() ? nullptr : child->second});
-        if (!layer->ridesOnParents() && (!layer->isMember || layer->nodeCount() > 0)) plan_->ownLayers.push_back(layer);
+        if (layer->movesAlone()) plan_->ownLayers.push_back(layer);
     }
 }
 

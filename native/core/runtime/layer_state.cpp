@@ -66,4 +66,12 @@ void LayerState::takeEvaluation() {
     rigDirty = true;
 }
 
+void LayerState::writeOutput() {
+    const std::int32_t back = 1 - frontBuffer;
+    const std::int32_t version = shapedValid ? -1 : rigVerticesVersion;
+    if (version >= 0 && outputVersions[back] == version) return;
+    outputVertices[back] = shapedValid ? shapedVertices : rigVertices;
+    outputVersions[back] = version;
+}
+
 }  // namespace Vantor::Core

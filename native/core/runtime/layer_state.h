@@ -68,6 +68,10 @@ struct LayerState {
     std::int32_t evaluatedOwnVersion = -1;
     std::int32_t rigVerticesVersion = 0;
 
+    bool mixed = false;     // the mixer has a say in the layer
+    PointList mixedDeltas;  // what it last gave
+    LayerAppearance mixedAppearance;
+
     PointList childDeltas;
     std::int32_t childDeltasVersion = 0;
     PointList childMesh;  // vertices of childDeltas
@@ -94,13 +98,13 @@ struct LayerState {
     LayerId ownerUnifiedId = -1;  // the unified layer that this member follows
 
     PointList outputVertices[2];
+    std::int32_t outputVersions[2] = {-1, -1};  // of the rigVertices in them; -1 when they hold shapedVertices
     std::int32_t frontBuffer = 0;  // the published one
     bool backBufferWritten = false;
     bool publishMark = false;  // stands in the list of changed layers
 
     LayerAppearance currentAppearance;
     LayerAppearance authoredAppearance;
-    bool mixedAppearance = false;  // the mixer gave currentAppearance
     LayerAppearance poseLooks;     // what the head poses of the parents change in it
     PoseContext poseContext;
     PoseContext poseContextSent;
@@ -123,6 +127,11 @@ struct LayerState {
     std::int32_t nodeCount() const { return record ? record->cageNodeCount() : 0; }
     std::int32_t vertexCount() const { return record ? record->vertexCount() : 0; }
     bool ridesOnParents() const { return !transportParents.empty(); }
+    // Nothing but its own cage does.
+    bool movesAlone() const { return !ridesOnParents() && (!isMember || nodeCount() > 0); }
+
+    // rigVertices are not those of ownDeltas any more.
+    bool cageMoved() const { return ownDeltasVersion != evaluatedOwnVersion; }
 
     // Lists of the cage's length. Nothing happens when they change nothing.
     void setOwnDeltas(std::span<const float> deltas);
@@ -133,6 +142,8 @@ struct LayerState {
     bool releaseCage();
     // rigVertices are those of ownDeltas now.
     void takeEvaluation();
+    // Brings the buffer that is not published up to date.
+    void writeOutput();
 };
 
 // Adds the time until the end of its scope to one of a layer's costs. `stage`: `kCostOwn`, ...

@@ -229,6 +229,7 @@ private:
     bool blendHeadPose(const PoseState& pose, const LayerState& layer);
     void setBaseline(LayerState& layer, std::span<const float> deltas);
     void updateAppearance(LayerState& layer);
+    void mixLayer(LayerState& layer);
     void composeBatch(ChildBatch& batch);
     void takeComposition(const ChildPlan& child, std::span<const float> cage);
     void takePoseLooks(const ChildPlan& child);
@@ -301,7 +302,6 @@ private:
     std::vector<float> scratchWeights_;
     std::vector<float> scratchDeltas_;
     std::vector<float> scratchVertices_;
-    LayerAppearance scratchAppearance_;
 };
 
 }  // namespace Vantor::Core

@@ -46,28 +46,44 @@ void RuntimeModel::publish() {
 
 void RuntimeModel::mixLayers() {
     ContributorMixer& mixer = engine_->mixer;
-    touchedLayers_.resize(mixer.touchedLayers(nullptr, 0));
-    mixer.touchedLayers(touchedLayers_.data(), static_cast<std::int32_t>(touchedLayers_.size()));
+    touchedLayers_.resize(layerStates_.size());  // the mixer knows no others
+    touchedLayers_.resize(mixer.touchedLayers(touchedLayers_.data(), static_cast<std::int32_t>(touchedLayers_.size())));
 
+    movedLayers_.clear();
     auto touched = touchedLayers_.begin();
     for (auto& [id, layer] : layerStates_) {
         while (touched != touchedLayers_.end() && *touched < id) ++touched;
         const bool mixed = touched != touchedLayers_.end() && *touched == id;
-        if (mixed || layer.mixedAppearance) {
-            layer.mixedAppearance = mixed;
-            updateAppearance(layer);
-        }
-        if (!mixed || layer.nodeCount() == 0) continue;
-        scratchDeltas_.resize(layer.ownDeltas.size());
-        if (mixer.mixDeltas(id, scratchDeltas_.data(), layer.nodeCount()) == MixResult::nothing) continue;
-        if (layer.ridesOnParents() || layer.cageOverride.empty()) layer.driveCage(scratchDeltas_);
+        if (!mixed && !layer.mixed) continue;
+        layer.mixed = mixed;
+        if (mixer.takeChange(id)) movedLayers_.push_back(&layer);
+        else mixLayer(layer);
     }
+
+    // The mesh is moved at once, while the cage is at hand. That of a single layer is left to the next stage, which
+    // shares out a large one.
+    const auto count = static_cast<std::int32_t>(movedLayers_.size());
+    workerPool().run(count, [&](std::int32_t i) {
+        LayerState& layer = *movedLayers_[i];
+        mixLayer(layer);
+        if (count == 1 || !layer.movesAlone() || !layer.cageMoved()) return;
+        const CostTimer timer(layer, kCostOwn);
+        evaluateLayer(layer, true);
+    });
+}
+
+void RuntimeModel::mixLayer(LayerState& layer) {
+    updateAppearance(layer);
+    if (!layer.mixed || layer.nodeCount() == 0) return;
+    layer.mixedDeltas.resize(layer.ownDeltas.size());
+    if (engine_->mixer.mixDeltas(layer.record->id, layer.mixedDeltas.data(), layer.nodeCount()) == MixResult::nothing)
+        return;
+    if (layer.ridesOnParents() || layer.cageOverride.empty()) layer.driveCage(layer.mixedDeltas);
 }
 
 void RuntimeModel::updateAppearance(LayerState& layer) {
-    LayerAppearance& looks = scratchAppearance_;
-    if (!layer.mixedAppearance || !engine_->mixer.mixAppearance(layer.record->id, looks))
-        looks = layer.authoredAppearance;
+    LayerAppearance& looks = layer.mixedAppearance;
+    if (!layer.mixed || !engine_->mixer.mixAppearance(layer.record->id, looks)) looks = layer.authoredAppearance;
     if (layer.poseLooks.opacity) looks.opacity = layer.poseLooks.opacity;
     if (layer.poseLooks.visible) looks.visible = layer.poseLooks.visible;
     if (layer.poseLooks.blend) looks.blend = layer.poseLooks.blend;
@@ -81,7 +97,7 @@ void RuntimeModel::updateAppearance(LayerState& layer) {
 void RuntimeModel::evaluateOwn() {
     movedLayers_.clear();
     for (LayerState* const layer : plan_->ownLayers)
-        if (layer->ownDeltasVersion != layer->evaluatedOwnVersion) movedLayers_.push_back(layer);
+        if (layer->cageMoved()) movedLayers_.push_back(layer);
     evaluateLayers(movedLayers_, kCostOwn);
 }
 
@@ -93,16 +109,17 @@ void RuntimeModel::evaluateLayers(std::span<LayerState* const> layers, std::int3
 }
 
 void RuntimeModel::evaluateLayer(LayerState& layer, bool serial) {
-    const PointList& rest = layer.record->rest;
     DenseBasis* const basis = layer.basis;
-    if (basis && !serial) {
-        const float* const moved = basis->evaluateWithPool(layer.ownDeltas.data(), layer.nodeCount(), workerPool());
-        if (moved) layer.rigVertices.assign(moved, moved + rest.size());
+    if (!basis) {
+        layer.rigVertices = layer.record->rest;
+    } else if (serial) {
+        basis->evaluateTo(layer.ownDeltas.data(), layer.nodeCount(), layer.rigVertices.data());
     } else {
-        layer.rigVertices = rest;
-        if (basis) basis->accumulate(layer.ownDeltas.data(), layer.nodeCount(), layer.rigVertices.data());
+        const float* const moved = basis->evaluateWithPool(layer.ownDeltas.data(), layer.nodeCount(), workerPool());
+        if (moved) layer.rigVertices.assign(moved, moved + layer.rigVertices.size());
     }
     layer.takeEvaluation();
+    if (!layer.shapedValid) layer.writeOutput();  // now, while this processor has them at hand
 }
 
 // --- Results --------------------------------------------------------------------------------------
@@ -118,7 +135,7 @@ void RuntimeModel::collectChanges() {
         }
         if (!layer.rigDirty && !layer.ownDeltasDirty && !layer.transformDirty) continue;
         if (layer.rigDirty) {
-            layer.outputVertices[1 - layer.frontBuffer] = layer.shapedValid ? layer.shapedVertices : layer.rigVertices;
+            layer.writeOutput();
             layer.backBufferWritten = true;
         }
         layer.rigDirty = layer.ownDeltasDirty = layer.transformDirty = false;

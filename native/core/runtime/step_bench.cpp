@@ -3,32 +3,16 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <atomic>
-#include <chrono>
-#include <cstdlib>
-#include <cstring>
-#include <new>
+#include <stdexcept>
 #include <string>
-#include <vector>
 
 #include "native/core/ffd/dense_basis.h"
 #include "native/core/pool/worker_pool.h"
 #include "native/core/reader/model_file_testing.h"
 #include "native/core/runtime/large_rig_testing.h"
 #include "native/core/runtime/runtime_model.h"
-
-namespace {
-std::atomic<std::int64_t> allocations = 0;
-}
-
-// Not inlined, or the compiler takes malloc and delete for a mismatch.
-[[gnu::noinline]] void* operator new(std::size_t size) {
-    ++allocations;
-    if (void* const memory = std::malloc(size)) return memory;
-    throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+#include "native/core/testing/allocation_count_testing.h"
+#include "native/core/testing/plain_read_testing.h"
 
 namespace Vantor::Core {
 namespace {
@@ -68,24 +52,7 @@ std::unique_ptr<RuntimeModel> load(const ModelData& rig) {
     return model;
 }
 
-// Enough sums side by side that the additions don't hold up the reading.
-void readThrough(std::span<const float> values) {
-    using Lanes [[gnu::vector_size(32)]] = float;
-    Lanes sums[8] = {};
-    for (std::size_t i = 0; i + 64 <= values.size(); i += 64) {
-#pragma GCC unroll 8
-        for (int k = 0; k < 8; ++k) {
-            Lanes part;
-            std::memcpy(&part, values.data() + i + 8 * k, sizeof part);
-            sums[k] += part;
-        }
-    }
-    for (auto& sum : sums) benchmark::DoNotOptimize(sum);
-}
-
-// Frames and reads take turns, so that what else the machine does meets both alike. Time is that of the frame.
 void moves(benchmark::State& state, const ModelData& rig, int moving) {
-    using Clock = std::chrono::steady_clock;
     const auto model = load(rig);
     float value = 0;
     const auto frame = [&] {
@@ -95,22 +62,15 @@ void moves(benchmark::State& state, const ModelData& rig, int moving) {
     };
     for (int i = 0; i < 10; ++i) frame();
 
-    std::vector<double> ratios;
-    std::int64_t allocated = 0;
-    for (auto _ : state) {
-        const std::int64_t before = allocations;
-        const auto start = Clock::now();
-        frame();
-        const std::chrono::duration<double> stepping = Clock::now() - start;
-        allocated += allocations - before;
-        const auto readStart = Clock::now();
-        workerPool().run(moving, [&](int i) { readThrough(model->layer(i + 1)->basis->weights()); });
-        const std::chrono::duration<double> reading = Clock::now() - readStart;
-        state.SetIterationTime(stepping.count());
-        ratios.push_back(stepping / reading);
-    }
-    std::nth_element(ratios.begin(), ratios.begin() + ratios.size() / 2, ratios.end());
-    state.counters["times_a_plain_read"] = ratios[ratios.size() / 2];
+    long allocated = 0;
+    compareWithRead(
+        state,
+        [&] {
+            const long before = allocationCount;
+            frame();
+            allocated += allocationCount - before;
+        },
+        [&] { workerPool().run(moving, [&](int i) { readThrough(model->layer(i + 1)->basis->weights()); }); });
     state.counters["allocations"] = static_cast<double>(allocated);
 }
 
@@ -143,9 +103,9 @@ void nothingChanges(benchmark::State& state) {
     const auto model = load(rig);
     model->setExpression(0, 0.5f, {}, false);
     for (int i = 0; i < 10; ++i) model->update(kFrame);
-    const std::int64_t before = allocations;
+    const long before = allocationCount;
     for (auto _ : state) model->update(kFrame);
-    state.counters["allocations"] = static_cast<double>(allocations - before);
+    state.counters["allocations"] = static_cast<double>(allocationCount - before);
 }
 BENCHMARK(nothingChanges)->ArgName("riding")->Arg(0)->Arg(1);
 

@@ -90,7 +90,7 @@ void RuntimeModel::composeBatch(ChildBatch& batch) {
                 takePoseLooks(child);
             }
         }
-        if (!cage.empty() && layer.ownDeltasVersion != layer.evaluatedOwnVersion) movedLayers_.push_back(&layer);
+        if (!cage.empty() && layer.cageMoved()) movedLayers_.push_back(&layer);
     }
     evaluateLayers(movedLayers_, kCostChildComposition);
 }

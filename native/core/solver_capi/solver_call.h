@@ -10,15 +10,14 @@
 #include <cstdint>
 #include <span>
 
+#include "native/core/boundary/given_list.h"
+#include "native/core/boundary/guarded.h"
+
 namespace Vantor::Core {
 
 template <class Answer, class Work>
 Answer guardedCall(Answer failure, Work&& work) noexcept {
-    try {
-        return work();
-    } catch (...) {
-        return failure;
-    }
+    return guarded([&]() -> Answer { return work(); }, [&](const char*) { return failure; });
 }
 
 template <class Object, class Answer, class Work>
@@ -35,20 +34,6 @@ void changeOn(Object* object, Work&& work) noexcept {
         return 0;
     });
 }
-
-// `count` items of `width` values each, as a caller gives them: null is as good as any other pointer when there are
-// none. Look at `valid` before using it as a span.
-template <class Value>
-struct GivenList {
-    const Value* data;
-    std::int32_t count;
-    std::int32_t width = 1;
-
-    bool valid() const { return count == 0 || (count > 0 && data); }
-    operator std::span<const Value>() const {
-        return count == 0 ? std::span<const Value>() : std::span(data, std::size_t(count) * std::size_t(width));
-    }
-};
 
 // A span as callers read it: null with count 0 when it is empty. `count` may be null.
 template <class Value>

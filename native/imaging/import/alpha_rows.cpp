@@ -16,14 +16,8 @@ AlphaRows::AlphaRows(const LayeredView& view, const Layer& layer, const PsdLayer
     const Rect& rect = mask_->rect;
     maskLeft_ = std::int64_t{rect.left} - record.x;
     maskRowsLeft_ = rect.height();
-    maskRows_ = view.mask(layer);
-    if (mask_->feather) {
-        maskSamples_ = maskRows_->rest();
-        maskRows_.reset();
-        featherMask(maskSamples_, rect.width(), rect.height(), *mask_->feather);
-    } else {
-        maskSamples_.resize(rect.width());
-    }
+    maskRows_.emplace(view.mask(layer), view.mask(layer), rect.width(), rect.height(), mask_->feather.value_or(0));
+    maskSamples_.resize(rect.width());
     rowsAboveMask_ = std::int64_t{rect.top} - record.y;
     for (; rowsAboveMask_ < 0 && maskRowsLeft_ > 0; ++rowsAboveMask_) nextMaskRow();
 }
@@ -43,20 +37,15 @@ void AlphaRows::next(std::span<std::uint8_t> row) {
     if (rowsAboveMask_ > 0) {
         --rowsAboveMask_;
     } else if (maskRowsLeft_ > 0) {
-        samples = nextMaskRow();
+        nextMaskRow();
+        samples = maskSamples_;
     }
     applyLayerMask(row, samples, maskLeft_, mask_->defaultColour, mask_->density);
 }
 
-std::span<const std::uint8_t> AlphaRows::nextMaskRow() {
+void AlphaRows::nextMaskRow() {
     --maskRowsLeft_;
-    const auto width = static_cast<std::size_t>(mask_->rect.width());
-    if (maskRows_) {
-        maskRows_->next(maskSamples_.data());
-        return maskSamples_;
-    }
-    maskNext_ += width;
-    return {maskSamples_.data() + maskNext_ - width, width};
+    maskRows_->next(maskSamples_.data());
 }
 
 }  // namespace Vantor::Psd

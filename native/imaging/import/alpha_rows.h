@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "native/imaging/import/feathered_rows.h"
 #include "native/imaging/import/psd_document.h"
 #include "native/imaging/psd/layered_view.h"
 
@@ -17,7 +18,7 @@ public:
     void next(std::span<std::uint8_t> row);
 
 private:
-    std::span<const std::uint8_t> nextMaskRow();
+    void nextMaskRow();
 
     std::string name_;
     std::optional<ChannelRows> stored_;
@@ -25,9 +26,8 @@ private:
     std::int64_t maskLeft_ = 0;  // counted from the layer's edge
     std::int64_t rowsAboveMask_ = 0;
     std::int64_t maskRowsLeft_ = 0;
-    std::optional<ChannelRows> maskRows_;
-    std::vector<std::uint8_t> maskSamples_;  // one row, or all of a mask that is blurred
-    std::size_t maskNext_ = 0;
+    std::optional<FeatheredRows> maskRows_;
+    std::vector<std::uint8_t> maskSamples_;  // one row
 };
 
 }  // namespace Vantor::Psd

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -24,36 +24,43 @@ struct PsdLayerExtent {
 
 using LayerExtentTable = std::unordered_map<std::int32_t, PsdLayerExtent>;  // by layer id
 
-// An area of the document; x1 and y1 lie outside.
-struct Area {
-    std::int64_t x0 = 0;
-    std::int64_t y0 = 0;
-    std::int64_t x1 = 0;
-    std::int64_t y1 = 0;
+// How much of the document a clipping base covers: the alpha of a layer or, for a group, of everything in it, hidden
+// layers included. It is put together row by row: at full size it can take far more memory than reduced pixels do.
+class ClipCoverage {
+public:
+    // The entries of the tables must outlive the coverage.
+    ClipCoverage(std::int32_t baseId, const LayerExtentTable& extents, const LayerPixelTable& pixels);
 
-    std::int64_t width() const { return std::max<std::int64_t>(x1 - x0, 0); }
-    std::int64_t height() const { return std::max<std::int64_t>(y1 - y0, 0); }
-    bool isEmpty() const { return x0 >= x1 || y0 >= y1; }
-    bool contains(const Area& other) const {
-        return x0 <= other.x0 && y0 <= other.y0 && x1 >= other.x1 && y1 >= other.y1;
-    }
-    Area cutTo(const Area& other) const {
-        return {std::max(x0, other.x0), std::max(y0, other.y0), std::min(x1, other.x1), std::min(y1, other.y1)};
-    }
+    // True when the base has no pixels at all.
+    bool isEmpty() const { return !base_; }
+
+    // Writes how much of row `y` is covered from `x` on: 0 not at all, 255 wholly. The rows below are the same up to
+    // the one that is returned.
+    std::int64_t row(std::int64_t x, std::int64_t y, std::span<std::uint8_t> covered);
+
+private:
+    // A layer's pixels, or those of the layers in a group.
+    struct Part {
+        // In document pixels; the last two lie outside.
+        std::int64_t left = 0;
+        std::int64_t top = 0;
+        std::int64_t right = 0;
+        std::int64_t bottom = 0;
+        std::int32_t factor = 1;
+        const LayerPixels* pixels = nullptr;
+        std::vector<Part> children;  // bottom-most first
+    };
+
+    static std::optional<Part> partOf(std::int32_t id, const LayerExtentTable& extents, const LayerPixelTable& pixels);
+    static std::int64_t mergeLayer(const Part& layer, std::int64_t x, std::int64_t y, std::span<std::uint8_t> covered);
+    std::int64_t merge(const Part& part, std::int64_t x, std::int64_t y, std::span<std::uint8_t> covered,
+                       std::size_t depth);
+
+    std::optional<Part> base_;
+    std::vector<std::vector<std::uint8_t>> groupRows_;  // by depth
 };
-
-// How much of each document pixel of an area is covered: 0 not at all, 255 wholly.
-struct ClipCoverage {
-    Area area;
-    std::vector<std::uint8_t> bytes;  // rows top first
-};
-
-// The coverage of a layer or, for a group, of everything in it, hidden layers included, as far as it lies within
-// `needed`. None when there are no pixels at all, inside `needed` or not.
-std::optional<ClipCoverage> buildClipCoverage(std::int32_t id, const Area& needed, const LayerExtentTable& extents,
-                                              const LayerPixelTable& pixels);
 
 // Takes from a clipped layer's pixels what the coverage leaves free. `record` is the layer they belong to.
-void bakeClipping(LayerPixels& pixels, const PsdLayerInfo& record, const ClipCoverage& coverage);
+void bakeClipping(LayerPixels& pixels, const PsdLayerInfo& record, ClipCoverage& coverage);
 
 }  // namespace Vantor::Psd

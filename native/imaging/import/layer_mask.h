@@ -11,7 +11,4 @@ namespace Vantor::Psd {
 void applyLayerMask(std::span<std::uint8_t> alpha, std::span<const std::uint8_t> mask, std::int64_t maskLeft,
                     std::uint8_t defaultColour, std::optional<std::uint8_t> density);
 
-// Blurs the mask: each byte becomes the mean of those up to `feather` pixels around it.
-void featherMask(std::span<std::uint8_t> mask, std::int32_t width, std::int32_t height, double feather);
-
 }  // namespace Vantor::Psd

@@ -1,6 +1,6 @@
 #include "native/imaging/import/layer_mask.h"
 
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include <vector>
 
@@ -9,8 +9,6 @@ namespace Vantor::Psd {
 namespace {
 
 using Bytes = std::vector<std::uint8_t>;
-using testing::Each;
-using testing::ElementsAre;
 
 TEST(ApplyLayerMask, TakesAwayWhatTheMaskHides) {
     const struct {
@@ -34,18 +32,6 @@ TEST(ApplyLayerMask, TakesAwayWhatTheMaskHides) {
         applyLayerMask(alpha, each.mask, each.maskLeft, each.defaultColour, each.density);
         EXPECT_EQ(alpha, each.alpha) << each.what;
     }
-}
-
-TEST(FeatherMask, AveragesTheWindow) {
-    const auto feathered = [](double feather) {
-        Bytes mask = {0, 0, 0, 90, 0, 0, 0, 0, 0, 0, 0, 0};
-        featherMask(mask, 4, 3, feather);
-        return mask;
-    };
-    EXPECT_THAT(feathered(0.4), ElementsAre(0, 0, 0, 90, 0, 0, 0, 0, 0, 0, 0, 0));
-    EXPECT_THAT(feathered(0.5), ElementsAre(0, 0, 15, 22, 0, 0, 10, 15, 0, 0, 0, 0));
-    EXPECT_THAT(feathered(1e300), Each(7));
-    EXPECT_THAT(feathered(std::numeric_limits<double>::quiet_NaN())[3], 90);
 }
 
 }  // namespace

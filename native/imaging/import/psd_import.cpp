@@ -46,8 +46,7 @@ private:
     // What the clipped layers of a level are cut to: the next layer below them that isn't clipped itself.
     struct ClippingBase {
         std::int32_t id = -1;
-        Area builtFor;  // where `coverage` is known
-        std::optional<ClipCoverage> coverage;
+        std::optional<ClipCoverage> coverage;  // once a layer was clipped to it
     };
 
     PsdLayerInfo processLayer(const Layer& layer, ClippingBase& base) {
@@ -88,24 +87,19 @@ private:
             if (record.isClipped && record.hasPixelData) clip(record, base);
             canBeBase = record.hasPixelData;
         }
-        if (canBeBase && !record.isClipped) base = {record.id, {}, {}};
+        if (canBeBase && !record.isClipped) base = {record.id, {}};
         return record;
     }
 
     void clip(const PsdLayerInfo& record, ClippingBase& base) {
         report("Step: Applying Clipping Bake to ", record.name);
-        const Area area{record.x, record.y, std::int64_t{record.x} + record.width,
-                        std::int64_t{record.y} + record.height};
-        if (base.id >= 0 && !base.builtFor.contains(area)) {
-            base.coverage = buildClipCoverage(base.id, area, extents_, pixels_);
-            base.builtFor = area;
-        }
-        if (base.coverage) {
-            bakeClipping(pixels_.at(record.id), record, *base.coverage);
-            report("Success: Clipped ", record.name, " using Base ID ", base.id);
-        } else {
+        if (!base.coverage) base.coverage.emplace(base.id, extents_, pixels_);
+        if (base.coverage->isEmpty()) {
             report("Layer is clipped but no base layer found below it: ", record.name);
+            return;
         }
+        bakeClipping(pixels_.at(record.id), record, *base.coverage);
+        report("Success: Clipped ", record.name, " using Base ID ", base.id);
     }
 
     const LayeredView& view_;

@@ -11,6 +11,7 @@ namespace Vantor::Psd {
 namespace {
 
 constexpr std::size_t kInflatePiece = 64 * 1024;
+constexpr std::int32_t kWidestRow = 1 << 20;  // the largest documents are less than a third as wide
 
 [[noreturn]] void refuse() { throw std::runtime_error("A channel's pixels are damaged"); }
 
@@ -52,6 +53,8 @@ ChannelRows::ChannelRows(ByteReader stored, const ChannelFormat& format)
       rowsLeft_(format.height),
       bytesPerSample_(format.bytesPerSample),
       isLargeFile_(format.isLargeFile) {
+    // Few packed bytes can stand for a row that fills the memory.
+    if (format.width > kWidestRow) throw std::runtime_error("A layer is too wide");
     const auto packing = stored_.number<std::uint16_t>();
     if (packing > static_cast<std::uint16_t>(Packing::ZipWithPrediction)) refuse();
     packing_ = static_cast<Packing>(packing);

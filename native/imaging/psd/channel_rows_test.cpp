@@ -41,6 +41,7 @@ TEST(ChannelRows, RefusesWhatCannotFillThePictureBeforeTakingMemory) {
         const TemporaryFile stored(packChannel(picture(1), kWidth, kHeight, 1, packing, false));
         const FileBytes file(stored.path);
         EXPECT_ANY_THROW(ChannelRows(ByteReader(file), {2'000'000'000, 2'000'000'000, 4, false})) << packing;
+        EXPECT_ANY_THROW(ChannelRows(ByteReader(file), {2'000'000, 1, 1, false})) << packing;
     }
 }
 

@@ -12,6 +12,7 @@ namespace quillo {
 namespace {
 
 constexpr int kLevel = 2;
+constexpr qsizetype kWindowSize = 32 * 1024;  // how far back DEFLATE refers
 constexpr quint64 kMostPerByte = 1032;  // what one byte of DEFLATE data can hold
 constexpr qsizetype kLargestStep = std::numeric_limits<int>::max();  // zlib counts with 32 bits
 
@@ -30,26 +31,32 @@ quint32 crc32Of(QByteArrayView bytes) {
     return quint32(::crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), std::size_t(bytes.size())));
 }
 
-DeflatedBytes deflateBytes(QByteArrayView bytes) {
+QByteArray deflatePiece(QByteArrayView before, QByteArrayView piece, bool isLast) {
     z_stream stream{};
     if (deflateInit2(&stream, kLevel, Z_DEFLATED, -MAX_WBITS, 8, Z_DEFAULT_STRATEGY) != Z_OK) throw std::bad_alloc();
     const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, deflateEnd);
+    const QByteArrayView window = before.last(std::min(before.size(), kWindowSize));
+    if (!window.isEmpty()) deflateSetDictionary(&stream, reinterpret_cast<const Bytef*>(window.data()), uInt(window.size()));
 
-    DeflatedBytes result{.crc32 = crc32Of(bytes), .size = quint64(bytes.size())};
-    QByteArray& data = result.data;
+    QByteArray data;
     qsizetype written = 0;
-    for (int status = Z_OK; status != Z_STREAM_END;) {
-        if (written == data.size()) data.resize(std::max<qsizetype>(data.size() * 2, bytes.size() / 4 + 64));
-        feed(stream, bytes);
+    for (bool isWhole = false; !isWhole;) {
+        if (written == data.size()) data.resize(std::max<qsizetype>(data.size() * 2, piece.size() / 4 + 64));
+        feed(stream, piece);
         const auto room = uInt(std::min(data.size() - written, kLargestStep));
         stream.next_out = reinterpret_cast<Bytef*>(data.data() + written);
         stream.avail_out = room;
-        status = deflate(&stream, bytes.isEmpty() ? Z_FINISH : Z_NO_FLUSH);
+        const int status = deflate(&stream, !piece.isEmpty() ? Z_NO_FLUSH : isLast ? Z_FINISH : Z_SYNC_FLUSH);
         if (status == Z_STREAM_ERROR) throw ZipError("data could not be compressed");
         written += room - stream.avail_out;
+        isWhole = isLast ? status == Z_STREAM_END : piece.isEmpty() && stream.avail_out > 0;
     }
     data.truncate(written);
-    return result;
+    return data;
+}
+
+DeflatedBytes deflateBytes(QByteArrayView bytes) {
+    return {.data = deflatePiece({}, bytes, true), .crc32 = crc32Of(bytes), .size = quint64(bytes.size())};
 }
 
 QByteArray inflateBytes(QByteArrayView data, quint64 size, DeflateForm form) {

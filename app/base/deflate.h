@@ -25,6 +25,10 @@ quint32 crc32Of(QByteArrayView bytes);
 /// Quick rather than small: people wait for it.
 DeflatedBytes deflateBytes(QByteArrayView bytes);
 
+/// The DEFLATE data of one piece of longer data: those of all pieces, put together, are one stream. `before` is what
+/// stands before the piece, which may refer to it. Pieces can be made on several threads.
+QByteArray deflatePiece(QByteArrayView before, QByteArrayView piece, bool isLast);
+
 enum class DeflateForm { raw, zlib };
 
 /// Exactly `size` bytes. Throws ZipError when the data is damaged or holds fewer, or when raw data holds more;

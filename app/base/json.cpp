@@ -195,6 +195,23 @@ QByteArray encodeCanonicalJson(const Json& value) {
     return written(value, true);
 }
 
+QByteArray joinJsonList(std::span<const QByteArray> elements) {
+    qsizetype size = 2;
+    for (const QByteArray& element : elements) size += element.size() + 1;
+    QByteArray text;
+    text.reserve(size);
+    for (const QByteArray& element : elements) text.append(text.isEmpty() ? '[' : ',').append(element);
+    return elements.empty() ? QByteArray("[]") : text.append(']');
+}
+
+QByteArray joinCanonicalJson(std::vector<std::pair<std::string, QByteArray>> members) {
+    std::sort(members.begin(), members.end(), [](const auto& a, const auto& b) { return keyBefore(a.first, b.first); });
+    QByteArray text;
+    for (const auto& [key, value] : members)
+        text.append(text.isEmpty() ? '{' : ',').append(jsonText(Json(key))).append(':').append(value);
+    return members.empty() ? QByteArray("{}") : text.append('}');
+}
+
 Json canonicalJsonOf(const Json& value) {
     if (value.is_object()) {
         Json::object_t sorted;

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <span>
 #include <stdexcept>
 #include <string>
+#include <utility>
+#include <vector>
 
 #include <QByteArray>
 #include <QByteArrayView>
@@ -42,6 +45,10 @@ QByteArray jsonText(const Json& value);
 
 /// The same with the keys of every object in ascending order (by UTF-16 code units).
 QByteArray encodeCanonicalJson(const Json& value);
+
+/// The same for a list and an object whose elements and members were written on their own.
+QByteArray joinJsonList(std::span<const QByteArray> elements);
+QByteArray joinCanonicalJson(std::vector<std::pair<std::string, QByteArray>> members);
 
 /// A copy whose objects all have their keys in that order.
 Json canonicalJsonOf(const Json& value);

@@ -9,16 +9,18 @@ QPointF JsonReader<QPointF>::read(const Json& json) {
 }
 
 Json pointToJson(QPointF point) {
-    Json json = Json::array();
-    json.push_back(double(point.x()));
-    json.push_back(double(point.y()));
-    return json;
+    Json::array_t pair;
+    pair.reserve(2);
+    pair.emplace_back(double(point.x()));
+    pair.emplace_back(double(point.y()));
+    return pair;
 }
 
 Json pointsToJson(std::span<const QPointF> points) {
-    Json json = Json::array();
-    for (const QPointF point : points) json.push_back(pointToJson(point));
-    return json;
+    Json::array_t list;
+    list.reserve(points.size());
+    for (const QPointF point : points) list.push_back(pointToJson(point));
+    return list;
 }
 
 std::vector<QPointF> pointsFromFlat(const Json& json) {
@@ -30,12 +32,13 @@ std::vector<QPointF> pointsFromFlat(const Json& json) {
 }
 
 Json pointsToFlat(std::span<const QPointF> points) {
-    Json json = Json::array();
+    Json::array_t list;
+    list.reserve(2 * points.size());
     for (const QPointF point : points) {
-        json.push_back(double(point.x()));
-        json.push_back(double(point.y()));
+        list.emplace_back(double(point.x()));
+        list.emplace_back(double(point.y()));
     }
-    return json;
+    return list;
 }
 
 }  // namespace quillo

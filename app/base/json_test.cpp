@@ -48,6 +48,13 @@ TEST(Json, CanonicalTextSortsKeysAtEveryDepth) {
     EXPECT_EQ(encodeCanonicalJson(json),
               R"({"C":"\"\\\n\u0001é","a":null,"b":[{"a":1.0,"z":1}],"😀":2,"～":1})");
     EXPECT_EQ(jsonText(canonicalJsonOf(json)), encodeCanonicalJson(json));
+
+    std::vector<std::pair<std::string, QByteArray>> members;
+    for (const auto& [key, value] : json.items()) members.emplace_back(key, encodeCanonicalJson(value));
+    EXPECT_EQ(joinCanonicalJson(members), encodeCanonicalJson(json));
+    EXPECT_EQ(joinCanonicalJson({}), "{}");
+    EXPECT_EQ(joinJsonList({}), "[]");
+    EXPECT_EQ(joinJsonList(std::vector<QByteArray>{"1", "[]"}), "[1,[]]");
 }
 
 TEST(Json, WritesNothingThatCannotBeReadBack) {

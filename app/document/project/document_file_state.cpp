@@ -9,9 +9,10 @@ void DocumentFileState::setPath(QString path) {
 }
 
 void DocumentFileState::markModified() {
+    const bool wasModified = isModified();
     ++edits_;
     modifiedAt_ = QDateTime::currentDateTime();
-    notifyListeners();
+    if (!wasModified) notifyListeners();
 }
 
 void DocumentFileState::markSaved(qint64 edits) {

@@ -29,7 +29,7 @@ public:
     ValueNotifier<std::optional<QString>> cloudProjectId;
     ValueNotifier<QByteArray> cover;  // PNG; saved with the document
 
-    /// Every edit of the document calls this.
+    /// Every edit of the document calls this. Only the first one after a save is told to listeners.
     void markModified();
     bool isModified() const { return edits_ != savedEdits_; }
     bool needsAutosave() const { return isModified() && edits_ != autosavedEdits_; }

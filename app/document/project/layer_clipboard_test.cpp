@@ -4,7 +4,6 @@
 
 #include "app/document/commands/command_stack.h"
 #include "app/document/project/full_document_testing.h"
-#include "app/document/project/save_project.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 using namespace quillo;
@@ -107,9 +106,7 @@ TEST_F(LayerClipboardTest, CutIsOneUndoStep) {
     CommandStack commands;
     LayerClipboard clipboard;
     EXPECT_FALSE(cutSelectedLayer(document, editor.pixels, commands, clipboard));
-    const auto state = [&] {
-        return encodeCanonicalJson(collectBundleContent(document, editor.pixels, editor.sections).bundle.sections);
-    };
+    const auto state = [&] { return encodeCanonicalJson(editor.sections.write(document)); };
     const QByteArray before = state();
 
     document.selection.select(kGroup);

@@ -2,35 +2,19 @@
 // "MB" is the memory that a run needs at most above what it found.
 
 #include <fstream>
-#include <random>
 
-#include <QCoreApplication>
-#include <QFile>
-#include <QTemporaryDir>
-#include <benchmark/benchmark.h>
 #include <malloc.h>
-#include <unistd.h>
 
 #include "app/base/files.h"
-#include "app/base/log.h"
 #include "app/document/project/full_document_testing.h"
 #include "app/document/project/open_project.h"
 #include "app/document/project/save_project.h"
-#include "app/files/zip/zip_reader.h"
+#include "app/files/bundle/project_bench_testing.h"
 
 namespace quillo {
 namespace {
 
-const bool isQuiet = (setLogSink([](const QString&) {}), true);
 constexpr int kLayers = 100;
-
-/// Half of each texture is noise: it compresses to about a third, as drawn layers do.
-LayerPixels texture(std::mt19937& random) {
-    LayerPixels pixels{.width = 1024, .height = 1024, .raw = QByteArray(4 * 1024 * 1024, 0)};
-    for (qsizetype i = 0; i < pixels.raw.size(); i += 4)
-        if ((i / 4096) % 2) pixels.raw[i] = char(random()), pixels.raw[i + 1] = char(random());
-    return compressPixels(std::move(pixels));
-}
 
 TestEditor& largeDocument() {
     static TestEditor editor;
@@ -42,27 +26,26 @@ TestEditor& largeDocument() {
             std::make_unique<ImageLayer>(LayerFields{.id = id, .name = "Layer", .width = 1024, .height = 1024}, true));
     editor.document.layers.setDocument(std::move(tree));
 
-    std::vector<ExpressionKeyframe> expressions(30);
+    std::vector<ExpressionKeyframe> expressions;
+    for (int i = 0; i < 30; ++i) expressions.push_back({.id = QStringLiteral("expression %1").arg(i)});
     for (int id = 1; id <= kLayers; ++id) {
-        editor.pixels.putRecord(id, std::make_shared<LayerPixelRecord>(texture(random)));
+        editor.pixels.putRecord(id, std::make_shared<LayerPixelRecord>(drawnTexture(random)));
         std::vector<float> vertices(4000);
         for (float& coordinate : vertices) coordinate = float(random() % 100000) / 97;
         std::vector<std::uint16_t> indices;
         for (int i = 0; i < 12000; ++i) indices.push_back(std::uint16_t((i / 3 + i % 3) % 2000));
         editor.document.meshes.create(id, 2048, 2048).setVertices(vertices, vertices, indices);
 
-        std::vector<QPointF> points;
-        for (int i = 0; i < 40; ++i) points.emplace_back(random() % 1024, random() % 1024);
-        editor.document.part<MeshStore>().putCage(Cage(QStringLiteral("cage_%1").arg(id), id, points, {}, {}, {}));
-        for (ExpressionKeyframe& expression : expressions) expression.deltas.set(id, points);
+        const auto points = [&] {
+            std::vector<QPointF> points(40);
+            for (QPointF& point : points) point = {double(random() % 100000) / 97, double(random() % 100000) / 97};
+            return points;
+        };
+        editor.document.part<MeshStore>().putCage(Cage(QStringLiteral("cage_%1").arg(id), id, points(), {}, {}, {}));
+        for (ExpressionKeyframe& expression : expressions) expression.deltas.set(id, points());
     }
     editor.document.part<ExpressionList>().replaceAll(std::move(expressions));
     return editor;
-}
-
-const QTemporaryDir& folder() {
-    static const QTemporaryDir folder;
-    return folder;
 }
 
 void save(const QString& path) {
@@ -71,11 +54,8 @@ void save(const QString& path) {
 }
 
 QString savedProject() {
-    static const QString path = [] {
-        const QString path = folder().filePath("saved.qilproject");
-        save(path);
-        return path;
-    }();
+    const QString path = benchFile("saved.qilproject");
+    if (!QFile::exists(path)) save(path);
     return path;
 }
 
@@ -101,26 +81,21 @@ private:
     double before_ = 0;
 };
 
-void copyToDisk(benchmark::State& state) {
-    const QByteArray bytes = readFile(savedProject());
-    for (auto _ : state) {
-        QFile copy(folder().filePath("copy"));
-        copy.open(QIODevice::WriteOnly);
-        copy.write(bytes);
-        copy.flush();
-        fsync(copy.handle());
-    }
-    state.counters["file MB"] = double(bytes.size()) / 1e6;
-}
-BENCHMARK(copyToDisk)->Unit(benchmark::kMillisecond)->UseRealTime();
-
 void saveDocument(benchmark::State& state) {
-    savedProject();
-    const PeakMemory memory(state);
-    for (auto _ : state) save(folder().filePath("again.qilproject"));
+    const QByteArray bytes = readFile(savedProject());
+    const QString path = benchFile("again.qilproject");
+    compare(state, [&] { copyToDisk(bytes); }, [&] { save(path); });
 }
-BENCHMARK(saveDocument)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(saveDocument)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(25);
 
+void saveMemory(benchmark::State& state) {
+    const QString path = savedProject();
+    const PeakMemory memory(state);
+    for (auto _ : state) save(path);
+}
+BENCHMARK(saveMemory)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+/// What the editor waits for.
 void collectDocument(benchmark::State& state) {
     TestEditor& editor = largeDocument();
     for (auto _ : state)
@@ -128,22 +103,15 @@ void collectDocument(benchmark::State& state) {
 }
 BENCHMARK(collectDocument)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-void inflateAll(benchmark::State& state) {
-    for (auto _ : state) {
-        ZipReader archive = ZipReader::openFile(savedProject());
-        for (const auto& [name, entry] : archive.entries()) benchmark::DoNotOptimize(archive.read(entry));
-    }
-}
-BENCHMARK(inflateAll)->Unit(benchmark::kMillisecond)->UseRealTime();
-
 void openDocument(benchmark::State& state) {
-    for (auto _ : state) {
-        const ProjectBundle bundle = readProjectBundle(savedProject());
+    const QString path = savedProject();
+    compare(state, [&] { inflateEntries(path); }, [&] {
+        const ProjectBundle bundle = readProjectBundle(path);
         TestEditor editor;
         openProject(editor.document, editor.pixels, editor.sections, bundle, std::move(*layerTreeOf(bundle)));
-    }
+    });
 }
-BENCHMARK(openDocument)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(openDocument)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(5);
 
 }  // namespace
 }  // namespace quillo

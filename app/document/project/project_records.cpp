@@ -34,10 +34,9 @@ Json unlessEmpty(Json value) { return value.empty() ? Json() : value; }
 
 void readNothing(DocumentState&, const Json&) {}
 
-/// Registers a section whose `read` gets `nothing` in place of null, and whose failures name it.
-void add(ProjectSections& sections, const char* key, Write write, Read read, Json nothing = Json::array()) {
-    const auto readNamed = [key, read = std::move(read), nothing = std::move(nothing)](DocumentState& document,
-                                                                                       const Json& value) {
+/// Reads with `nothing` in place of null, and names the section in its failures.
+Read named(const char* key, Read read, Json nothing) {
+    return [key, read = std::move(read), nothing = std::move(nothing)](DocumentState& document, const Json& value) {
         try {
             read(document, value.is_null() ? nothing : value);
         } catch (const JsonError& error) {
@@ -45,21 +44,28 @@ void add(ProjectSections& sections, const char* key, Write write, Read read, Jso
                 QStringLiteral("%1 is unreadable (%2)").arg(QLatin1StringView(key), QString::fromUtf8(error.what())));
         }
     };
-    sections.add({.key = key, .write = std::move(write), .read = readNamed});
+}
+
+void add(ProjectSections& sections, const char* key, Write write, Read read, Json nothing = Json::array()) {
+    sections.add(
+        {.key = key, .write = std::move(write), .read = named(key, std::move(read), std::move(nothing))});
 }
 
 /// A store that writes and reads itself.
 template <class Store>
 void addStore(ProjectSections& sections, const char* key, Json nothing = Json::array()) {
-    const auto write = [](DocumentState& document) {
-        if constexpr (requires(const Store& store) { store.toJsonList(); }) {
-            return unlessEmpty(document.part<Store>().toJsonList());
-        } else {
-            return unlessEmpty(document.part<Store>().toJson());
-        }
-    };
+    ProjectSection section;
+    section.key = key;
+    if constexpr (requires(const Store& store) { store.toLateJson(); }) {
+        section.writeLate = [](DocumentState& document) { return document.part<Store>().toLateJson(); };
+    } else if constexpr (requires(const Store& store) { store.toJsonList(); }) {
+        section.write = [](DocumentState& document) { return unlessEmpty(document.part<Store>().toJsonList()); };
+    } else {
+        section.write = [](DocumentState& document) { return unlessEmpty(document.part<Store>().toJson()); };
+    }
     const auto read = [](DocumentState& document, const Json& value) { document.part<Store>().replaceFromJson(value); };
-    add(sections, key, write, read, std::move(nothing));
+    section.read = named(key, read, std::move(nothing));
+    sections.add(std::move(section));
 }
 
 // The layer tree lies in the project once more: older releases look for its special layers there.
@@ -111,12 +117,7 @@ void addPoses(ProjectSections& sections) {
 }
 
 void addExpressions(ProjectSections& sections) {
-    add(
-        sections, "expressionKeyframes",
-        [](DocumentState& document) { return unlessEmpty(document.part<ExpressionList>().toJson()); },
-        [](DocumentState& document, const Json& list) {
-            document.part<ExpressionList>().replaceAll(expressionsFromJson(list));
-        });
+    addStore<ExpressionList>(sections, "expressionKeyframes");
     add(sections, "snapshots", {}, readSnapshots);
 }
 

@@ -11,7 +11,6 @@
 
 #include "app/base/files.h"
 #include "app/base/log.h"
-#include "app/document/project/clean_numbers.h"
 #include "app/document/project/full_document_testing.h"
 #include "app/document/project/open_project.h"
 #include "app/document/project/save_project.h"
@@ -40,8 +39,14 @@ void open(TestEditor& editor, const ProjectBundle& bundle) {
             installBundleDepthMaps(editor.document.part<DepthStore>(), *bundle.depthManifest, bundle.depthMaps));
 }
 
-ProjectBundle contentOf(TestEditor& editor, const BundleSaveOptions& options = {}) {
-    return collectBundleContent(editor.document, editor.pixels, editor.sections, options).bundle;
+/// As it would come back from the file.
+ProjectBundle finished(ProjectBundle bundle) {
+    for (const auto& [key, list] : std::exchange(bundle.lateSections, {})) bundle.sections[key] = madeJson(list);
+    return bundle;
+}
+
+ProjectBundle contentOf(TestEditor& editor) {
+    return finished(collectBundleContent(editor.document, editor.pixels, editor.sections).bundle);
 }
 
 class ProjectRoundTrip : public testing::Test {
@@ -52,7 +57,9 @@ protected:
     }
     ~ProjectRoundTrip() override { setLogSink({}); }
 
-    void save(TestEditor& from) { writeProjectBundle(path, contentOf(from)); }
+    void save(TestEditor& from) {
+        writeProjectBundle(path, collectBundleContent(from.document, from.pixels, from.sections).bundle);
+    }
 
     QTemporaryDir folder;
     QString path = folder.filePath("face.qilproject");
@@ -87,6 +94,23 @@ TEST_F(ProjectRoundTrip, SavesToTheSameBytesAfterOpening) {
     EXPECT_TRUE(readFile(path) == first);
 }
 
+TEST_F(ProjectRoundTrip, LaterEditsStayOutOfAFileBeingWritten) {
+    save(editor);
+    const QByteArray before = readFile(path);
+    ProjectBundle bundle;
+    {
+        TestEditor closed;
+        open(closed, readProjectBundle(path));
+        bundle = collectBundleContent(closed.document, closed.pixels, closed.sections).bundle;
+        closed.document.part<PoseKeyframeStore>().updateAll([](int, PoseKeyframe& keyframe) {
+            keyframe.deltas.clear();
+            return true;
+        });
+    }
+    writeProjectBundle(path, std::move(bundle));
+    EXPECT_TRUE(readFile(path) == before);
+}
+
 TEST_F(ProjectRoundTrip, AnUntouchedLayerKeepsItsBlendMode) {
     editor.document.layers.looks().clearAll();
     TestEditor other;
@@ -113,7 +137,7 @@ TEST_F(ProjectRoundTrip, AutosavesHoldOnlyChangedTextures) {
     EXPECT_TRUE(autosave.bundle.tracker.isEmpty());
     EXPECT_TRUE(autosave.bundle.sections["calibrationPairs"].empty());
 
-    ProjectBundle recovered = autosave.bundle;
+    ProjectBundle recovered = finished(autosave.bundle);
     EXPECT_EQ(fillMissingTextures(recovered, readBundleTextures(path)), (std::set{kFace, kEye}));
     TestEditor other;
     open(other, recovered);

@@ -4,8 +4,7 @@
 
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_pixel_store.h"
-#include "app/document/project/clean_numbers.h"
-#include "app/files/bundle/project_sections.h"
+#include "app/files/bundle/clean_numbers.h"
 #include "app/stage/model/depth/depth_store.h"
 #include "app/tracker/library/mocap_library.h"
 
@@ -95,7 +94,7 @@ ProjectContent collectBundleContent(DocumentState& document, const LayerPixelSto
     bundle.cloudProjectId = files.cloudProjectId.value();
     bundle.recoveryOf = options.recoveryOf;
     bundle.cover = files.cover.value();
-    bundle.sections = sections.write(document);
+    bundle.sections = sections.write(document, bundle.lateSections);
     bundle.depthManifest = depthManifestToJson(depth);
     bundle.depthMaps = depthPngsOf(depth);
     if (options.includeMocap) {
@@ -103,7 +102,6 @@ ProjectContent collectBundleContent(DocumentState& document, const LayerPixelSto
     } else {
         bundle.sections["calibrationPairs"] = Json::array();
     }
-    cleanNumbers(bundle);
     return content;
 }
 

@@ -24,9 +24,8 @@ struct ProjectContent {
     qint64 edits = 0;
 };
 
-/// Gathers what a project file holds of the open document; the cover is that of its DocumentFileState. Records with
-/// numbers that are not finite don't keep it from being saved: see clean_numbers.h. Throws std::logic_error when no
-/// document is open.
+/// Gathers what a project file holds of the open document; the cover is that of its DocumentFileState. Throws
+/// std::logic_error when no document is open.
 ProjectContent collectBundleContent(DocumentState& document, const LayerPixelStore& pixels,
                                     const ProjectSections& sections, const BundleSaveOptions& options = {});
 

@@ -13,6 +13,7 @@
 #include "app/document/model/layer_pixels.h"
 #include "app/files/bundle/file_stamp.h"
 #include "app/files/bundle/mesh_entry.h"
+#include "app/files/bundle/project_sections.h"
 #include "app/files/tracker/tracker_entries.h"
 
 namespace quillo {
@@ -41,6 +42,7 @@ struct ProjectBundle {
     std::vector<BundleLayerRecord> layers{};
     /// What the domains keep, by key; ProjectSections fills and reads it.
     Json sections = Json::object();
+    LateSections lateSections{};  // further ones, which writing finishes
     TrackerDataSet tracker{};
     std::optional<Json> depthManifest{};
     std::map<int, QByteArray> depthMaps{};  // PNG, by layer
@@ -48,7 +50,8 @@ struct ProjectBundle {
 
 /// Writes the bundle beside the target and puts it in its place when it is whole on disk: whatever happens, the
 /// target holds its old or its new content. Equal bundles give equal bytes. One path must not be written twice at
-/// a time. Throws FileError, ZipError or JsonError.
+/// a time. Numbers that are not finite don't keep a project from being saved: see clean_numbers.h. Throws FileError,
+/// ZipError or JsonError.
 void writeProjectBundle(const QString& path, ProjectBundle bundle);
 void writeBundleFile(const QString& path, const ZipArchive& archive);
 

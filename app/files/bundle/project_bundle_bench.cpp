@@ -1,31 +1,19 @@
-// A project of 100 layers, saved and opened, beside copying its bytes to the same disk and inflating its textures.
+// A project of 100 layers, saved and opened, beside copying its bytes to the same disk and inflating its entries.
 
-#include <random>
-
-#include <QFile>
-#include <QTemporaryDir>
-#include <benchmark/benchmark.h>
-#include <unistd.h>
-
-#include "app/base/log.h"
+#include "app/base/files.h"
+#include "app/files/bundle/project_bench_testing.h"
 #include "app/files/bundle/project_bundle.h"
-#include "app/files/zip/zip_reader.h"
 
 namespace quillo {
 namespace {
 
-const bool isQuiet = (setLogSink([](const QString&) {}), true);
-
-// Textures of 4 MB that compress to about a third, as drawn layers do, with meshes of 2,000 vertices.
+// Textures of 4 MB with meshes of 2,000 vertices.
 const ProjectBundle& largeProject() {
     static const ProjectBundle project = [] {
         std::mt19937 random(1);
         ProjectBundle bundle;
         for (int id = 1; id <= 100; ++id) {
-            LayerPixels pixels{.width = 1024, .height = 1024, .raw = QByteArray(4 * 1024 * 1024, 0)};
-            for (qsizetype i = 0; i < pixels.raw.size(); i += 4)
-                if ((i / 4096) % 2) pixels.raw[i] = char(random()), pixels.raw[i + 1] = char(random());
-            BundleLayerRecord layer{.layerId = id, .texture = compressPixels(std::move(pixels))};
+            BundleLayerRecord layer{.layerId = id, .texture = drawnTexture(random)};
             for (int i = 0; i < 4000; ++i) layer.mesh.vertices.push_back(float(random() % 100000) / 97);
             layer.mesh.restVertices = layer.mesh.vertices;
             layer.mesh.uvs = layer.mesh.vertices;
@@ -37,52 +25,24 @@ const ProjectBundle& largeProject() {
     return project;
 }
 
-const QTemporaryDir& folder() {
-    static const QTemporaryDir folder;
-    return folder;
-}
-
 QString savedProject() {
-    static const QString path = [] {
-        const QString path = folder().filePath("saved.qilproject");
-        writeProjectBundle(path, largeProject());
-        return path;
-    }();
+    const QString path = benchFile("saved.qilproject");
+    if (!QFile::exists(path)) writeProjectBundle(path, largeProject());
     return path;
 }
 
-void copyToDisk(benchmark::State& state) {
-    QFile saved(savedProject());
-    saved.open(QIODevice::ReadOnly);
-    const QByteArray bytes = saved.readAll();
-    for (auto _ : state) {
-        QFile copy(folder().filePath("copy"));
-        copy.open(QIODevice::WriteOnly);
-        copy.write(bytes);
-        copy.flush();
-        fsync(copy.handle());
-    }
-    state.SetBytesProcessed(state.iterations() * bytes.size());
+void saveBundle(benchmark::State& state) {
+    const QByteArray bytes = readFile(savedProject());
+    const QString path = benchFile("again.qilproject");
+    compare(state, [&] { copyToDisk(bytes); }, [&] { writeProjectBundle(path, largeProject()); });
 }
-BENCHMARK(copyToDisk)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(saveBundle)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(25);
 
-void save(benchmark::State& state) {
-    for (auto _ : state) writeProjectBundle(folder().filePath("again.qilproject"), largeProject());
+void openBundle(benchmark::State& state) {
+    const QString path = savedProject();
+    compare(state, [&] { inflateEntries(path); }, [&] { benchmark::DoNotOptimize(readProjectBundle(path)); });
 }
-BENCHMARK(save)->Unit(benchmark::kMillisecond)->UseRealTime();
-
-void inflateAll(benchmark::State& state) {
-    for (auto _ : state) {
-        ZipReader archive = ZipReader::openFile(savedProject());
-        for (const auto& [name, entry] : archive.entries()) benchmark::DoNotOptimize(archive.read(entry));
-    }
-}
-BENCHMARK(inflateAll)->Unit(benchmark::kMillisecond)->UseRealTime();
-
-void open(benchmark::State& state) {
-    for (auto _ : state) benchmark::DoNotOptimize(readProjectBundle(savedProject()));
-}
-BENCHMARK(open)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(openBundle)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(5);
 
 }  // namespace
 }  // namespace quillo

@@ -21,10 +21,19 @@ void ProjectSections::add(ProjectSection section) {
 }
 
 Json ProjectSections::write(DocumentState& document) const {
+    LateSections late;
+    Json values = write(document, late);
+    for (const auto& [key, list] : late) values[key] = madeJson(list);
+    return values;
+}
+
+Json ProjectSections::write(DocumentState& document, LateSections& late) const {
     Json values = document.part<UnknownSections>().values;
     for (const ProjectSection& section : sections_) {
-        if (!section.write) continue;
-        if (Json value = section.write(document); !value.is_null()) values[section.key] = std::move(value);
+        if (section.write)
+            if (Json value = section.write(document); !value.is_null()) values[section.key] = std::move(value);
+        if (section.writeLate)
+            if (LateJsonList list = section.writeLate(document); !list.empty()) late[section.key] = std::move(list);
     }
     return values;
 }

@@ -1,17 +1,21 @@
-#include <algorithm>
+#include <atomic>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
-#include <memory>
+#include <set>
 
 #include <QFile>
 #include <QFileInfo>
+#include <fcntl.h>
 #include <unistd.h>
 
 #include "app/base/files.h"
 #include "app/base/log.h"
 #include "app/files/bundle/bundle_format.h"
+#include "app/files/bundle/clean_numbers.h"
 #include "app/files/bundle/project_bundle.h"
+#include "app/files/zip/deflate_blocks.h"
+#include "app/files/zip/in_parallel.h"
 #include "app/files/zip/zip_archive.h"
 
 namespace quillo {
@@ -19,6 +23,13 @@ namespace quillo {
 using namespace bundle;
 
 namespace {
+
+QByteArray cleanTextOf(const std::string& what, const Json& value) {
+    int replaced = 0;
+    const QByteArray text = cleanJsonText(value, replaced);
+    logReplacedNumbers(what, replaced);
+    return text;
+}
 
 Json layersToJson(const std::vector<BundleLayerRecord>& layers) {
     Json list = Json::array();
@@ -33,73 +44,133 @@ Json layersToJson(const std::vector<BundleLayerRecord>& layers) {
     return list;
 }
 
-/// Everything that goes into project.json and its parts.
-Json projectJson(ProjectBundle& bundle) {
-    Json project = std::move(bundle.sections);
-    for (const char* list : {"calibrationPairs", "cages"})
-        if (!project.contains(list)) project[list] = Json::array();
-    if (!project.contains("layerTranslations")) project["layerTranslations"] = Json::object();
+/// Everything that goes into project.json and its parts, by key.
+class ProjectValues {
+public:
+    explicit ProjectValues(ProjectBundle& bundle) : json_(std::move(bundle.sections)), late_(std::move(bundle.lateSections)) {
+        for (const char* list : {"calibrationPairs", "cages"})
+            if (!has(list)) json_[list] = Json::array();
+        if (!has("layerTranslations")) json_["layerTranslations"] = Json::object();
 
-    project["version"] = kVersion;
-    project["readableFrom"] = kVersion;
-    if (bundle.recoveryOf) project["recoveryOf"] = bundle.recoveryOf->toJson();
-    project["profile"] = "project";
-    project["projectId"] = bundle.projectId ? Json(*bundle.projectId) : Json();
-    if (bundle.cloudProjectId) project["cloudProjectId"] = *bundle.cloudProjectId;
-    project["psdPath"] = bundle.psdPath;
-    project["layers"] = layersToJson(bundle.layers);
-    return project;
-}
-
-void addProject(ZipArchive& archive, Json project) {
-    std::vector<std::string> parts;
-    for (const Part& part : kPartTable) {
-        Json content = Json::object();
-        for (const std::string& key : part.keys) {
-            const auto found = project.find(key);
-            if (found == project.end()) continue;
-            content[key] = std::move(*found);
-            project.erase(found);
-        }
-        if (content.empty()) continue;
-        archive.addLater(QString::fromStdString(part.file), [content = std::make_shared<const Json>(std::move(content))] {
-            return deflateBytes(encodeCanonicalJson(*content));
-        });
-        parts.push_back(part.file);
+        json_["version"] = kVersion;
+        json_["readableFrom"] = kVersion;
+        if (bundle.recoveryOf) json_["recoveryOf"] = bundle.recoveryOf->toJson();
+        json_["profile"] = "project";
+        json_["projectId"] = bundle.projectId ? Json(*bundle.projectId) : Json();
+        if (bundle.cloudProjectId) json_["cloudProjectId"] = *bundle.cloudProjectId;
+        json_["psdPath"] = bundle.psdPath;
+        json_["layers"] = layersToJson(bundle.layers);
     }
-    std::sort(parts.begin(), parts.end());
-    project["parts"] = parts;
-    archive.add(kProjectEntry, encodeCanonicalJson(project));
+
+    bool has(const std::string& key) const { return json_.contains(key) || late_.contains(key); }
+    void set(const std::string& key, Json value) { json_[key] = std::move(value); }
+
+    std::set<std::string> keys() const {
+        std::set<std::string> keys;
+        for (const auto& [key, value] : json_.items()) keys.insert(key);
+        for (const auto& [key, list] : late_) keys.insert(key);
+        return keys;
+    }
+
+    /// The canonical text of an object with some of the values.
+    QByteArray text(const std::set<std::string>& keys) const {
+        std::vector<std::pair<std::string, QByteArray>> members;
+        for (const std::string& key : keys) members.emplace_back(key, textOf(key));
+        return joinCanonicalJson(std::move(members));
+    }
+
+private:
+    QByteArray textOf(const std::string& key) const {
+        const auto late = late_.find(key);
+        if (late == late_.end()) return cleanTextOf(key, json_.at(key));
+        std::atomic<int> replaced = 0;
+        std::vector<QByteArray> elements(late->second.size());
+        inParallel(elements.size(), [&](std::size_t i) {
+            int count = 0;
+            elements[i] = cleanJsonText(late->second[i](), count);
+            replaced += count;
+        });
+        logReplacedNumbers(key, replaced);
+        return joinJsonList(elements);
+    }
+
+    Json json_;
+    LateSections late_;
+};
+
+/// Borrows the values until the archive is written.
+void addProject(ZipArchive& archive, ProjectValues& project) {
+    const auto add = [&](const QString& name, std::set<std::string> keys) {
+        archive.addLater(name, [&project, keys = std::move(keys)] { return deflateInBlocks(project.text(keys)); });
+    };
+    std::set<std::string> parts;
+    std::set<std::string> others = project.keys();
+    for (const Part& part : kPartTable) {
+        std::set<std::string> keys;
+        for (const std::string& key : part.keys)
+            if (others.erase(key) > 0) keys.insert(key);
+        if (keys.empty()) continue;
+        add(QString::fromStdString(part.file), std::move(keys));
+        parts.insert(part.file);
+    }
+    project.set("parts", parts);
+    others.insert("parts");
+    add(kProjectEntry, std::move(others));
 }
 
-/// Pixels that are not compressed yet get the form that the document would have given them a moment later.
-DeflatedBytes compressedTexture(const LayerPixels& texture) {
-    const bool isCompressed = !texture.compressed.isEmpty() && texture.crc32;
-    const LayerPixels pixels = isCompressed ? texture : compressPixels(texture);
-    return {pixels.compressed, *pixels.crc32, quint64(pixels.rawSize())};
-}
+DeflatedBytes compressedTexture(const LayerPixels& texture) { return {texture.compressed, *texture.crc32, quint64(texture.rawSize())}; }
 
 /// Borrows the layer until the archive is written.
 void addLayer(ZipArchive& archive, const BundleLayerRecord& layer) {
     archive.addLater(meshEntry(layer.layerId), [&layer] { return deflateBytes(encodeMesh(layer.mesh)); });
     if (!layer.hasPixels()) return;
-    archive.addLater(textureEntry(layer.layerId), [&layer] { return compressedTexture(layer.texture); });
+    if (!layer.texture.compressed.isEmpty() && layer.texture.crc32) {
+        archive.addDeflated(textureEntry(layer.layerId), compressedTexture(layer.texture));
+    } else {  // gets the form that the document would have given it a moment later
+        archive.addLater(textureEntry(layer.layerId), [&layer] { return compressedTexture(compressPixels(layer.texture)); });
+    }
 }
+
+/// Lets the disk begin with what is written while the rest is still being made, so that fsync() has less to wait for.
+class EagerFile : public QFile {
+public:
+    using QFile::QFile;
+
+private:
+    qint64 writeData(const char* data, qint64 size) override {
+        constexpr qint64 kStep = 8 * 1024 * 1024;
+        if (pos() - begun_ >= kStep) {
+            const int status = ::sync_file_range(handle(), begun_, pos() - begun_, SYNC_FILE_RANGE_WRITE);
+            if (status != 0 && (errno == EIO || errno == ENOSPC || errno == EDQUOT)) {  // fsync() need not tell it again
+                setErrorString(QString::fromLocal8Bit(std::strerror(errno)));
+                return -1;
+            }
+            begun_ = pos();
+        }
+        return QFile::writeData(data, size);
+    }
+
+    qint64 begun_ = 0;
+};
 
 }  // namespace
 
 void writeProjectBundle(const QString& path, ProjectBundle bundle) {
-    for (BundleLayerRecord& layer : bundle.layers)
-        if (!layer.texture.hash && !layer.texture.raw.isEmpty()) layer.texture.hash = pixelHash(layer.texture.raw);
+    inParallel(bundle.layers.size(), [&](std::size_t i) {
+        LayerPixels& texture = bundle.layers[i].texture;
+        if (!texture.hash && !texture.raw.isEmpty()) texture.hash = pixelHash(texture.raw);
+    });
+    cleanNumbers(bundle.tracker);
+    ProjectValues project(bundle);
 
     ZipArchive archive;
     archive.addStored(QStringLiteral("qilproject"), R"({"format":"qilproject","version":1})");
     if (!bundle.cover.isEmpty()) archive.addStored(kCoverEntry, bundle.cover);
     if (bundle.depthManifest && !bundle.depthMaps.empty()) {
-        archive.add(kDepthManifestEntry, encodeCanonicalJson(*bundle.depthManifest));
+        archive.add(kDepthManifestEntry, cleanTextOf("the depth manifest", *bundle.depthManifest));
         for (const auto& [layer, png] : bundle.depthMaps) archive.addStored(depthEntry(layer), png);
     }
-    addProject(archive, projectJson(bundle));
+    addProject(archive, project);
     for (const BundleLayerRecord& layer : bundle.layers) addLayer(archive, layer);
     addBundleTrackerEntries(archive, bundle.tracker);
 
@@ -110,7 +181,7 @@ void writeProjectBundle(const QString& path, ProjectBundle bundle) {
 void writeBundleFile(const QString& path, const ZipArchive& archive) {
     const QFileInfo present(path);
     const QString target = present.isSymLink() && present.exists() ? present.canonicalFilePath() : path;
-    QFile file(target + QStringLiteral(".tmp"));
+    EagerFile file(target + QStringLiteral(".tmp"));
     const auto fail = [&](const QString& reason) { throw FileError(QStringLiteral("write"), path, reason); };
     if (present.exists() && !present.isWritable()) fail(QStringLiteral("it is write-protected"));
     // Unbuffered: a buffer can't say why it could not be emptied.

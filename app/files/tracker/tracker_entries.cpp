@@ -1,6 +1,8 @@
 #include "app/files/tracker/tracker_entries.h"
 
 #include "app/files/tracker/frame_file.h"
+#include "app/files/zip/deflate_blocks.h"
+#include "app/files/zip/in_parallel.h"
 #include "app/files/zip/zip_archive.h"
 #include "app/files/zip/zip_reader.h"
 
@@ -38,24 +40,32 @@ void addRecordings(ZipArchive& archive, const std::vector<Recording>& recordings
     addJson(archive, kClipsMeta, meta);
 }
 
-/// The keyframes without their frames, which lie in the frame file.
+/// A keyframe without its frame, which lies in the frame file.
+Json keyframeMeta(const TrackedKeyframe& keyframe) {
+    Json entry = Json::object();
+    entry["id"] = keyframe.id;
+    entry["tracking"]["id"] = keyframe.tracking.id;
+    entry["tracking"]["name"] = keyframe.tracking.name;
+    entry["tracking"]["source"] = keyframe.tracking.source;
+    if (keyframe.rigState) entry["rigState"] = keyframe.rigState->toJson();
+    if (keyframe.cagePose) entry["cagePose"] = keyframe.cagePose->toJson();
+    return entry;
+}
+
 void addKeyframes(ZipArchive& archive, const std::vector<TrackedKeyframe>& keyframes) {
-    std::vector<TrackerFrame> frames;
-    Json meta = Json::array();
-    for (const TrackedKeyframe& keyframe : keyframes) {
-        frames.push_back(keyframe.tracking.frame);
-        frames.back().label.reset();
-        Json entry = Json::object();
-        entry["id"] = keyframe.id;
-        entry["tracking"]["id"] = keyframe.tracking.id;
-        entry["tracking"]["name"] = keyframe.tracking.name;
-        entry["tracking"]["source"] = keyframe.tracking.source;
-        if (keyframe.rigState) entry["rigState"] = keyframe.rigState->toJson();
-        if (keyframe.cagePose) entry["cagePose"] = keyframe.cagePose->toJson();
-        meta.push_back(std::move(entry));
-    }
-    archive.add(QString::fromLatin1(kKeyframes), writeVFramesFile(frames));
-    addJson(archive, kKeyframesMeta, meta);
+    archive.addLater(kKeyframes, [&keyframes] {
+        std::vector<TrackerFrame> frames;
+        for (const TrackedKeyframe& keyframe : keyframes) {
+            frames.push_back(keyframe.tracking.frame);
+            frames.back().label.reset();
+        }
+        return deflateInBlocks(writeVFramesFile(frames));
+    });
+    archive.addLater(kKeyframesMeta, [&keyframes] {
+        std::vector<QByteArray> meta(keyframes.size());
+        inParallel(meta.size(), [&](std::size_t i) { meta[i] = encodeCanonicalJson(keyframeMeta(keyframes[i])); });
+        return deflateInBlocks(joinJsonList(meta));
+    });
 }
 
 class EntryReader {
@@ -133,7 +143,8 @@ std::vector<TrackedKeyframe> readKeyframes(EntryReader& entries) {
 }  // namespace
 
 void addBundleTrackerEntries(ZipArchive& archive, const TrackerDataSet& set) {
-    if (!set.snapshots.empty()) archive.add(QString::fromLatin1(kSnapshots), writeVFramesFile(set.snapshots));
+    if (!set.snapshots.empty())
+        archive.addLater(kSnapshots, [&set] { return deflateInBlocks(writeVFramesFile(set.snapshots)); });
     if (!set.recordings.empty()) addRecordings(archive, set.recordings);
     if (set.keyframes.empty()) return;
     addKeyframes(archive, set.keyframes);

@@ -21,7 +21,7 @@ struct TrackerDataSet {
     bool isEmpty() const { return snapshots.empty() && recordings.empty() && keyframes.empty() && groups.empty(); }
 };
 
-/// Adds the entries below "tracker/" that the set needs.
+/// Adds the entries below "tracker/" that the set needs; borrows it until the archive is written.
 void addBundleTrackerEntries(ZipArchive& archive, const TrackerDataSet& set);
 /// Throws JsonError, FrameFileError or ZipError when an entry is damaged. Also reads what older releases wrote.
 TrackerDataSet readTrackerEntries(ZipReader& archive);

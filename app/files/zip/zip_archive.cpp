@@ -8,6 +8,7 @@
 #include <QIODevice>
 #include <QtEndian>
 
+#include "app/files/zip/deflate_blocks.h"
 #include "app/files/zip/zip_format.h"
 
 namespace quillo {
@@ -84,16 +85,16 @@ public:
 
     void writeDirectory() {
         const quint64 start = position_;
+        Record record;
         for (const WrittenEntry& entry : written_) {
             const QByteArray extra = extraField64({entry.size, entry.storedSize, entry.offset});
-            Record record;
             record.u32(kDirectoryEntry).u16(kVersion).u16(kVersion).u16(kNamesAreUtf8).u16(entry.method).u16(kTime).u16(kDate);
             record.u32(entry.crc32).u32(in32Bits(entry.storedSize)).u32(in32Bits(entry.size));
             record.u16(quint64(entry.name.size())).u16(quint64(extra.size()));
             record.u16(0).u16(0).u16(0);  // no comment, first disk, no internal attributes
             record.u32(kAttributes).u32(in32Bits(entry.offset)).raw(entry.name).raw(extra);
-            write(record.bytes);
         }
+        write(record.bytes);
         const quint64 size = position_ - start;
         const quint64 count = written_.size();
         if (count >= kIn64Short || size >= kIn64 || start >= kIn64) writeDirectoryEnd64(count, size, start);
@@ -131,19 +132,20 @@ private:
 
 }  // namespace
 
+void ZipArchive::add(const QString& name, QByteArray bytes) {
+    addLater(name, [bytes = std::move(bytes)] { return deflateInBlocks(bytes); });
+}
+
 void ZipArchive::write(QIODevice& device) const {
-    // Workers compress the next few entries while one is written; more would only fill memory.
+    // Workers compress the next few entries while one is written; more would only fill memory. An entry for which the
+    // system refuses a thread is made when its turn comes.
     constexpr std::size_t kAhead = 4;
     std::deque<std::future<DeflatedBytes>> compressed;
     auto next = entries_.begin();
     const auto compressAhead = [&] {
         for (; next != entries_.end() && compressed.size() < kAhead; ++next) {
-            const Content& content = (*next).second;
-            if (const auto* plain = std::get_if<Plain>(&content)) {
-                compressed.push_back(std::async(std::launch::async, [plain] { return deflateBytes(plain->bytes); }));
-            } else if (const auto* make = std::get_if<std::function<DeflatedBytes()>>(&content)) {
-                compressed.push_back(std::async(std::launch::async, *make));
-            }
+            if (const auto* make = std::get_if<std::function<DeflatedBytes()>>(&(*next).second))
+                compressed.push_back(std::async(std::launch::async | std::launch::deferred, *make));
         }
     };
 

@@ -18,7 +18,7 @@ namespace quillo {
 class ZipArchive {
 public:
     /// Compressed when the archive is written.
-    void add(const QString& name, QByteArray bytes) { set(name, Plain{std::move(bytes)}); }
+    void add(const QString& name, QByteArray bytes);
     void addStored(const QString& name, QByteArray bytes) { set(name, Stored{std::move(bytes)}); }
     void addDeflated(const QString& name, DeflatedBytes bytes) { set(name, std::move(bytes)); }
     /// Made on a worker thread shortly before its turn, so that large entries don't lie in memory all at once.
@@ -30,13 +30,10 @@ public:
     QByteArray toBytes() const;
 
 private:
-    struct Plain {
-        QByteArray bytes;
-    };
     struct Stored {
         QByteArray bytes;
     };
-    using Content = std::variant<Plain, Stored, DeflatedBytes, std::function<DeflatedBytes()>>;
+    using Content = std::variant<Stored, DeflatedBytes, std::function<DeflatedBytes()>>;
     void set(QString name, Content content) { entries_.set(name.replace(QLatin1Char('\\'), QLatin1Char('/')), std::move(content)); }
 
     OrderedMap<QString, Content> entries_;

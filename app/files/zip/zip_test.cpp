@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include "app/base/files.h"
+#include "app/files/zip/deflate_blocks.h"
 #include "app/files/zip/zip_archive.h"
 #include "app/files/zip/zip_reader.h"
 
@@ -81,6 +82,20 @@ TEST(Zip, OtherProgramsReadIt) {
         EXPECT_EQ(process.exitCode(), 0) << process.readAllStandardOutput().toStdString();
     }
     EXPECT_EQ(ZipReader::openBytes(many.toBytes()).entries().size(), 66000u);
+}
+
+TEST(Zip, LongDataIsOneStreamWhereverItWasCut) {
+    std::mt19937 random(2);
+    QByteArray numbers;
+    while (numbers.size() < 1100000) numbers += QByteArray::number(random() % 50000) + ",";
+    for (const qsizetype size : {131071, 131072, 131073, 262144, 1100000}) {
+        const QByteArray bytes = numbers.left(size);
+        const DeflatedBytes cut = deflateInBlocks(bytes), whole = deflateBytes(bytes);
+        EXPECT_TRUE(inflateBytes(cut.data, cut.size) == bytes) << size;
+        EXPECT_EQ(cut.crc32, whole.crc32) << size;
+        EXPECT_LT(cut.data.size(), whole.data.size() * 1.01) << size;  // blocks refer to those before them
+        EXPECT_EQ(cut.data, deflateInBlocks(bytes).data) << size;
+    }
 }
 
 TEST(Zip, RefusesEntriesThatDontHoldWhatTheySay) {

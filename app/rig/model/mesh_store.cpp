@@ -124,15 +124,17 @@ void MeshStore::clearEditing() {
     notifyListeners();
 }
 
-Json MeshStore::toJsonList() const {
+Json MeshStore::toJsonList() const { return madeJson(toLateJson()); }
+
+LateJsonList MeshStore::toLateJson() const {
     std::vector<const Cage*> sorted;
     sorted.reserve(cages_.size());
     for (const auto& [id, cage] : cages_) sorted.push_back(&cage);
     std::sort(sorted.begin(), sorted.end(), [](const Cage* a, const Cage* b) {
         return a->layerId() == b->layerId() ? a->id() < b->id() : a->layerId() < b->layerId();
     });
-    Json list = Json::array();
-    for (const Cage* cage : sorted) list.push_back(cage->toJson());
+    LateJsonList list;
+    for (const Cage* cage : sorted) list.push_back([cage = *cage] { return cage.toJson(); });
     return list;
 }
 

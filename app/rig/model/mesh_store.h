@@ -6,6 +6,7 @@
 #include <QHashFunctions>
 
 #include "app/base/change_notifier.h"
+#include "app/base/json_later.h"
 #include "app/base/ordered_map.h"
 #include "app/base/ordered_set.h"
 #include "app/rig/model/cage.h"
@@ -64,6 +65,7 @@ public:
 
     /// Sorted by layer id, then by cage id.
     Json toJsonList() const;
+    LateJsonList toLateJson() const;
     /// Replaces every cage. Throws JsonError, and changes nothing, when one can't be read.
     void replaceFromJson(const Json& list);
 

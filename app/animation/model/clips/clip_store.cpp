@@ -96,11 +96,13 @@ void ClipStore::pruneLayers(const OrderedSet<int>& layerIds) {
     if (isChanged) notifyListeners();
 }
 
-Json ClipStore::toJson() const {
+Json ClipStore::toJson() const { return madeJson(toLateJson()); }
+
+LateJsonList ClipStore::toLateJson() const {
     std::vector<const AnimationClip*> clips = allClips();
     std::stable_sort(clips.begin(), clips.end(), [](const auto* a, const auto* b) { return a->layerId < b->layerId; });
-    Json list = Json::array();
-    for (const AnimationClip* clip : clips) list.push_back(clipToJson(*clip));
+    LateJsonList list;
+    for (const AnimationClip* clip : clips) list.push_back([clip = *clip] { return clipToJson(clip); });
     return list;
 }
 

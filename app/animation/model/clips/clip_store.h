@@ -4,6 +4,7 @@
 
 #include "app/animation/model/clips/animation_clip.h"
 #include "app/base/change_notifier.h"
+#include "app/base/json_later.h"
 
 namespace quillo {
 
@@ -39,6 +40,7 @@ public:
 
     /// By ascending layer id, in the order of each layer's clips.
     Json toJson() const;
+    LateJsonList toLateJson() const;
     /// Replaces every clip. Throws JsonError, and changes nothing, when one can't be read.
     void replaceFromJson(const Json& list);
 

@@ -96,9 +96,12 @@ void ExpressionList::mergeDeltas(int layerId, const OrderedMap<QString, std::vec
     if (isChanged) notifyListeners();
 }
 
-Json ExpressionList::toJson() const {
-    Json list = Json::array();
-    for (const ExpressionKeyframe& expression : expressions_) list.push_back(expressionToJson(expression));
+Json ExpressionList::toJson() const { return madeJson(toLateJson()); }
+
+LateJsonList ExpressionList::toLateJson() const {
+    LateJsonList list;
+    for (const ExpressionKeyframe& expression : expressions_)
+        list.push_back([expression] { return expressionToJson(expression); });
     return list;
 }
 

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "app/base/change_notifier.h"
+#include "app/base/json_later.h"
 #include "app/rig/model/common/numbered_name.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
 
@@ -37,6 +38,9 @@ public:
     void mergeDeltas(int layerId, const OrderedMap<QString, std::vector<QPointF>>& deltas);
 
     Json toJson() const;
+    LateJsonList toLateJson() const;
+    /// Replaces everything. Throws JsonError, and changes nothing, when a part can't be read.
+    void replaceFromJson(const Json& list) { replaceAll(expressionsFromJson(list)); }
 
     // For a document just loaded, in this order, once its layers and cages are there.
     void pruneLayers(const OrderedSet<int>& layerIds);

@@ -112,12 +112,15 @@ void PoseKeyframeStore::republish() {
     markChanged(all);
 }
 
-Json PoseKeyframeStore::toJson() const {
+Json PoseKeyframeStore::toJson() const { return madeJson(toLateJson()); }
+
+LateJsonList PoseKeyframeStore::toLateJson() const {
     std::vector<int> layerIds;
     for (const auto& [poseLayerId, keyframes] : lists_) layerIds.push_back(poseLayerId);
     std::sort(layerIds.begin(), layerIds.end());
-    Json list = Json::array();
-    for (const int id : layerIds) list.push_back(poseLayerKeyframesToJson(id, keyframesOf(id)));
+    LateJsonList list;
+    for (const int id : layerIds)
+        list.push_back([id, keyframes = keyframesOf(id)] { return poseLayerKeyframesToJson(id, keyframes); });
     return list;
 }
 

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "app/base/change_notifier.h"
+#include "app/base/json_later.h"
 #include "app/rig/model/common/numbered_name.h"
 #include "app/rig/model/poses/pose_keyframe.h"
 
@@ -49,6 +50,7 @@ public:
 
     /// By ascending layer id.
     Json toJson() const;
+    LateJsonList toLateJson() const;
     /// Replaces everything. Throws JsonError, and changes nothing, when a part can't be read.
     void replaceFromJson(const Json& list);
 

@@ -1,12 +1,12 @@
-#include "app/document/project/clean_numbers.h"
+#include "app/files/bundle/clean_numbers.h"
 
 #include <algorithm>
 #include <cmath>
 
 #include "app/base/json_record.h"
 #include "app/base/log.h"
-#include "app/files/bundle/project_bundle.h"
 #include "app/files/tracker/frame_file.h"
+#include "app/files/tracker/tracker_entries.h"
 
 namespace quillo {
 
@@ -34,15 +34,6 @@ int clean(Json& value, double usual) {
     return count;
 }
 
-template <class Record>
-int cleanRecord(std::optional<Record>& record) {
-    if (!record) return 0;
-    Json json = record->toJson();
-    const int count = cleanNumbers(json);
-    if (count > 0) record = readJson<Record>(json);
-    return count;
-}
-
 bool isFinite(const TrackerFrame::Point& point) {
     return std::all_of(point.begin(), point.end(), [](double coordinate) { return std::isfinite(coordinate); });
 }
@@ -55,26 +46,60 @@ int cleanFrames(std::vector<TrackerFrame>& frames) {
     return count;
 }
 
-int cleanTracker(TrackerDataSet& tracker) {
-    int count = cleanFrames(tracker.snapshots);
-    for (TrackedKeyframe& keyframe : tracker.keyframes) {
-        for (TrackerFrame::Point& point : keyframe.tracking.frame.points)
-            if (!isFinite(point)) point = {}, ++count;
-        count += cleanRecord(keyframe.rigState) + cleanRecord(keyframe.cagePose);
-    }
+// Times 0, a number gives 0 only when it is finite.
+bool isFinite(const RigStateSnapshot& rig) {
+    double sum = 0;
+    for (const auto& [id, layer] : rig.layers)
+        sum += 0 * (layer.translation.x() + layer.translation.y() + layer.scale + layer.opacity);
+    return sum == 0;
+}
+
+bool isFinite(const CagePoseSnapshot& pose) {
+    double sum = 0;
+    for (const auto& [layer, deltas] : pose.layerCageDeltas)
+        for (const QPointF delta : deltas) sum += 0 * (delta.x() + delta.y());
+    if (pose.layerOpacity)
+        for (const auto& [layer, opacity] : *pose.layerOpacity) sum += 0 * opacity;
+    return sum == 0;
+}
+
+template <class Record>
+int cleanRecord(std::optional<Record>& record) {
+    if (!record || isFinite(*record)) return 0;
+    int count = 0;
+    const QByteArray text = cleanJsonText(record->toJson(), count);
+    if (count > 0) record = readJson<Record>(parseJson(text));
     return count;
 }
 
-void report(const std::string& where, int count) {
+}  // namespace
+
+QByteArray cleanJsonText(const Json& value, int& replaced) {
+    try {
+        return encodeCanonicalJson(value);
+    } catch (const JsonError&) {  // rare: a search in every record would cost more
+        Json copy = value;
+        replaced += clean(copy, 0.0);
+        return encodeCanonicalJson(copy);
+    }
+}
+
+void logReplacedNumbers(const std::string& where, int count) {
     if (count == 0) return;
     logLine("ProjectBundleService", QStringLiteral("%1 numbers in %2 are not finite and were replaced")
                                         .arg(count)
                                         .arg(QString::fromStdString(where)));
 }
 
-}  // namespace
-
-int cleanNumbers(Json& value) { return clean(value, 0.0); }
+void cleanNumbers(TrackerDataSet& tracker) {
+    int count = cleanFrames(tracker.snapshots);
+    for (TrackedKeyframe& keyframe : tracker.keyframes) {
+        for (TrackerFrame::Point& point : keyframe.tracking.frame.points)
+            if (!isFinite(point)) point = {}, ++count;
+        count += cleanRecord(keyframe.rigState) + cleanRecord(keyframe.cagePose);
+    }
+    logReplacedNumbers("the tracker's data", count);
+}
 
 Recording storedRecording(const Recording& recording) {
     try {
@@ -82,15 +107,9 @@ Recording storedRecording(const Recording& recording) {
     } catch (const FrameFileError&) {
         Recording copy = recording;
         std::vector<TrackerFrame> frames = copy.frames();
-        report("the take " + recording.name().toStdString(), cleanFrames(frames));
+        logReplacedNumbers("the take " + recording.name().toStdString(), cleanFrames(frames));
         return Recording(recording.id(), recording.name(), recording.createdAt(), std::move(frames)).stored();
     }
-}
-
-void cleanNumbers(ProjectBundle& bundle) {
-    for (auto& [key, value] : bundle.sections.items()) report(key, cleanNumbers(value));
-    if (bundle.depthManifest) report("the depth manifest", cleanNumbers(*bundle.depthManifest));
-    report("the tracker's data", cleanTracker(bundle.tracker));
 }
 
 }  // namespace quillo

@@ -34,15 +34,21 @@ CanvasDevice::CanvasDevice(Gl& gl)
 CanvasDevice::~CanvasDevice() { gl_.glDeleteVertexArrays(1, &emptyArray_); }
 
 CanvasDevice::LayerPrograms::LayerPrograms(const QByteArray& fragmentSource) {
-    for (const auto& [built, pictureColor] :
-         {std::pair{&plain, kPlainPictureColor}, std::pair{&fine, kFinePictureColor}}) {
-        built->program = buildProgram(kLayerVertex, QByteArray(kLayerColor) + pictureColor + fragmentSource);
-        built->place = built->program->uniformLocation("place");
-        built->uvShare = built->program->uniformLocation("uvShare");
-        built->lights = built->program->uniformLocation("lights");
-        built->program->bind();
-        built->program->setUniformValue("layerImage", 0);
-        built->program->setUniformValue("depthImage", 1);
+    for (const bool isFine : {false, true}) {
+        for (const bool isTiled : {false, true}) {
+            LayerProgram& built = programs_[isFine][isTiled];
+            built.program =
+                buildProgram(kLayerVertex, QByteArray(kLayerColor) + (isFine ? kFinePictureColor : kPlainPictureColor) +
+                                               (isTiled ? kTileCoverage : kWholeCoverage) + fragmentSource);
+            built.place = built.program->uniformLocation("place");
+            built.layerShare = built.program->uniformLocation("layerShare");
+            built.tileShare = built.program->uniformLocation("tileShare");
+            built.part = built.program->uniformLocation("part");
+            built.lights = built.program->uniformLocation("lights");
+            built.program->bind();
+            built.program->setUniformValue("layerImage", 0);
+            built.program->setUniformValue("depthImage", 1);
+        }
     }
 }
 
@@ -53,7 +59,7 @@ void CanvasDevice::beginPaint(QSize pixels, bool wait) {
     GLint framebuffer = 0;
     gl_.glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &framebuffer);
     groups.beginPaint(GLuint(framebuffer), pixels);
-    textures.beginPaint(wait);
+    textures.beginPaint(wait, wait);
 
     gl_.glViewport(0, 0, pixels.width(), pixels.height());
     gl_.glDisable(GL_SCISSOR_TEST);
@@ -101,37 +107,63 @@ void CanvasDevice::setPlace(int location, const QTransform& transform) {
     gl_.glUniformMatrix3x2fv(location, 1, GL_FALSE, columns);
 }
 
-void CanvasDevice::bindLayer(const LayerProgram& program, const QTransform& transform, QSizeF layerSize,
-                             const LayerTexture& picture) {
-    gl_.glUseProgram(program.program->programId());
+void CanvasDevice::drawTiles(const LayerProgram& program, VertexCacheEntry& mesh, const QTransform& transform,
+                             QSizeF layerSize, const LayerPicture& picture) {
+    groups.beginDrawing();
     setPlace(program.place, transform);
-    gl_.glUniform4f(program.uvShare, GLfloat(1 / layerSize.width()), GLfloat(1 / layerSize.height()),
-                    GLfloat(picture.share.width()), GLfloat(picture.share.height()));
-    gl_.glBindTexture(GL_TEXTURE_2D, picture.id);
+    gl_.glUniform2f(program.layerShare, GLfloat(1 / layerSize.width()), GLfloat(1 / layerSize.height()));
+    const auto bind = [&](const PictureTile& tile) {
+        gl_.glUniform4f(program.tileShare, tile.scale[0], tile.scale[1], tile.move[0], tile.move[1]);
+        gl_.glBindTexture(GL_TEXTURE_2D, tile.texture);
+    };
+    if (picture.tiles.size() == 1) {
+        bind(picture.tiles.front());
+        mesh.drawTriangles();
+        return;
+    }
+
+    // A little more than each part: shares are rounded on their way to the pixels.
+    const float width = float(layerSize.width()), height = float(layerSize.height());
+    const float marginX = 1e-4f * width, marginY = 1e-4f * height;
+    parts_.clear();
+    for (const PictureTile& tile : picture.tiles) {
+        const auto& [left, top, right, bottom] = tile.part;
+        parts_.push_back(
+            {left * width - marginX, top * height - marginY, right * width + marginX, bottom * height + marginY});
+    }
+    mesh.split(parts_);
+    const QRectF canvas(QPointF(), pixels_);
+    for (std::size_t i = 0; i < picture.tiles.size(); ++i) {
+        if (!transform.mapRect(mesh.partBounds(i)).intersects(canvas)) continue;
+        bind(picture.tiles[i]);
+        gl_.glUniform4fv(program.part, 1, picture.tiles[i].part);
+        mesh.drawPart(i);
+    }
 }
 
 void CanvasDevice::drawLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize,
-                             const LayerTexture& picture) {
-    bindLayer(layer_.of(picture), transform, layerSize, picture);
-    mesh.drawTriangles();
+                             const LayerPicture& picture) {
+    const LayerProgram& program = layer_.of(picture);
+    gl_.glUseProgram(program.program->programId());
+    drawTiles(program, mesh, transform, layerSize, picture);
 }
 
 void CanvasDevice::drawLitLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize,
-                                const LayerTexture& picture, const LayerTexture& depth,
-                                const std::array<float, 87>& lights) {
+                                const LayerPicture& picture, GLuint depth, const std::array<float, 87>& lights) {
     gl_.glActiveTexture(GL_TEXTURE1);
-    gl_.glBindTexture(GL_TEXTURE_2D, depth.id);
+    gl_.glBindTexture(GL_TEXTURE_2D, depth);
     gl_.glActiveTexture(GL_TEXTURE0);
     const LayerProgram& program = litLayer_->of(picture);
-    bindLayer(program, transform, layerSize, picture);
+    gl_.glUseProgram(program.program->programId());
     gl_.glUniform1fv(program.lights, GLsizei(lights.size()), lights.data());
-    mesh.drawTriangles();
+    drawTiles(program, mesh, transform, layerSize, picture);
 }
 
 void CanvasDevice::drawWireframe(VertexCacheEntry& mesh, const QTransform& transform, double width, const QColor& color,
                                  const QRect& area) {
     // As one picture, so that lines don't add up where they meet.
     groups.open(area);
+    groups.beginDrawing();
     gl_.glBlendEquation(GL_MAX);
     wireframe_->bind();
     setPlace(wireframe_->uniformLocation("place"), transform);

@@ -33,10 +33,10 @@ public:
     std::size_t uploadedBytes() const;
 
     void drawPaper(const QTransform& transform, QSizeF size, const ThemeCanvas& look);
-    void drawLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize, const LayerTexture& picture);
-    /// Needs the lights' program.
+    void drawLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize, const LayerPicture& picture);
+    /// Needs the lights' program. `depth` is a texture.
     void drawLitLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize,
-                      const LayerTexture& picture, const LayerTexture& depth, const std::array<float, 87>& lights);
+                      const LayerPicture& picture, GLuint depth, const std::array<float, 87>& lights);
     /// `width` in pixels; `area` holds the whole mesh.
     void drawWireframe(VertexCacheEntry& mesh, const QTransform& transform, double width, const QColor& color,
                        const QRect& area);
@@ -52,20 +52,26 @@ private:
     struct LayerProgram {
         std::unique_ptr<QOpenGLShaderProgram> program;
         int place = -1;
-        int uvShare = -1;
+        int layerShare = -1;
+        int tileShare = -1;
+        int part = -1;
         int lights = -1;
     };
-    /// The same for plain and for fine pictures.
-    struct LayerPrograms {
+    /// The same for plain and fine pictures, of one texture or several.
+    class LayerPrograms {
+    public:
         explicit LayerPrograms(const QByteArray& fragmentSource);
-        const LayerProgram& of(const LayerTexture& picture) const { return picture.isFine ? fine : plain; }
-        LayerProgram plain;
-        LayerProgram fine;
+        const LayerProgram& of(const LayerPicture& picture) const {
+            return programs_[picture.isFine][picture.tiles.size() > 1];
+        }
+
+    private:
+        LayerProgram programs_[2][2];
     };
 
     void setPlace(int location, const QTransform& transform);
-    void bindLayer(const LayerProgram& program, const QTransform& transform, QSizeF layerSize,
-                   const LayerTexture& picture);
+    void drawTiles(const LayerProgram& program, VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize,
+                   const LayerPicture& picture);
 
     Gl& gl_;
     LayerPrograms layer_;
@@ -75,6 +81,7 @@ private:
     GLuint emptyArray_ = 0;
     std::unordered_map<int, VertexCacheEntry> meshes_;
     std::size_t forgottenBytes_ = 0;
+    std::vector<PicturePart> parts_;
     QSize pixels_;
 };
 

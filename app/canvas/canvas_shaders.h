@@ -4,17 +4,19 @@
 
 namespace quillo {
 
-/// For layers: `uvShare` turns texture coordinates into shares of the layer (x, y) and of its texture (z, w).
+/// For layers: `layerShare` turns their coordinates into shares of their size, `tileShare` those into coordinates
+/// of the texture: scale (x, y) and move (z, w).
 constexpr char kLayerVertex[] = R"(#version 330 core
 layout(location = 0) in vec2 point;
 layout(location = 1) in vec2 uv;
 uniform mat3x2 place;
-uniform vec4 uvShare;
+uniform vec2 layerShare;
+uniform vec4 tileShare;
 out vec2 layerPoint;  // share of the layer's size
 out vec2 imagePoint;  // texture coordinates of its picture
 void main() {
-    layerPoint = uv * uvShare.xy;
-    imagePoint = layerPoint * uvShare.zw;
+    layerPoint = uv * layerShare;
+    imagePoint = layerPoint * tileShare.xy + tileShare.zw;
     gl_Position = vec4(place * vec3(point, 1.0), 0.0, 1.0);
 }
 )";
@@ -28,10 +30,23 @@ in vec2 imagePoint;
 out vec4 color;
 
 vec4 pictureColor();
+float tileCoverage();
 
 vec4 layerColor() {
     vec2 inside = clamp(min(layerPoint, 1.0 - layerPoint) / max(fwidth(layerPoint), 1e-9) + 0.5, 0.0, 1.0);
-    return pictureColor() * inside.x * inside.y;
+    return pictureColor() * inside.x * inside.y * tileCoverage();
+}
+)";
+
+constexpr char kWholeCoverage[] = R"(
+float tileCoverage() { return 1.0; }
+)";
+
+/// Triangles at a tile's edge are drawn whole with each neighbour: every pixel of them belongs to one.
+constexpr char kTileCoverage[] = R"(
+uniform vec4 part;
+float tileCoverage() {
+    return all(greaterThanEqual(layerPoint, part.xy)) && all(lessThan(layerPoint, part.zw)) ? 1.0 : 0.0;
 }
 )";
 

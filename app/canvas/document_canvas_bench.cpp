@@ -1,6 +1,8 @@
 // Painting a large document again. With GALLIUM_NOOP=1 in the environment, Mesa's drivers leave the drawing
 // out: what is measured then is the painter and the upper half of the driver.
 
+#include <chrono>
+
 #include <benchmark/benchmark.h>
 
 #include <QGuiApplication>
@@ -53,7 +55,7 @@ void paintUnchanged(benchmark::State& state) {
     addLayers(document);
     paintFrames(state, document, [] {});
 }
-BENCHMARK(paintUnchanged)->Unit(benchmark::kMillisecond);
+BENCHMARK(paintUnchanged)->Unit(benchmark::kMillisecond)->Iterations(200);
 
 void paintWithOneMovedLayer(benchmark::State& state) {
     startApplication();
@@ -66,7 +68,32 @@ void paintWithOneMovedLayer(benchmark::State& state) {
         mesh.moveVertices(points);
     });
 }
-BENCHMARK(paintWithOneMovedLayer)->Unit(benchmark::kMillisecond);
+BENCHMARK(paintWithOneMovedLayer)->Unit(benchmark::kMillisecond)->Iterations(200);
+
+/// A picture arrives in full size. What counts is the longest paint: that is how long the window doesn't answer.
+void receiveLargePicture(benchmark::State& state) {
+    startApplication();
+    constexpr int kSide = 4096;
+    QImage picture(kSide, kSide, QImage::Format_RGBA8888_Premultiplied);
+    PaintedDocument document(kSide, kSide);
+    document.addLayer({.id = 1}, picture, kColumns);
+    OffscreenCanvas canvas(kSize);
+    canvas.paint(document, {.transform = QTransform::fromTranslate(-2 * kSide, 0), .wait = true});
+    double longest = 0;
+    for (auto _ : state) {
+        document.images[1].fill(QColor(10, 20, 30, 200));
+        const std::size_t before = canvas.painter.uploadedBytes();
+        while (canvas.painter.uploadedBytes() - before < std::size_t(kSide) * kSide * 4) {
+            const auto begin = std::chrono::steady_clock::now();
+            canvas.paint(document);
+            const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - begin;
+            longest = std::max(longest, taken.count());
+            canvas.gl().glFinish();
+        }
+    }
+    state.counters["longest paint in ms"] = longest;
+}
+BENCHMARK(receiveLargePicture)->Unit(benchmark::kMillisecond)->Iterations(5);
 
 }  // namespace
 }  // namespace quillo

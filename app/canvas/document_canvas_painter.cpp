@@ -36,6 +36,7 @@ constexpr double kGroupPadding = 2;
 
 constexpr double kThinnestWire = 0.6;  // pixels; thinner lines can't be seen
 constexpr int kPaintsBetweenCleanings = 64;
+constexpr std::chrono::milliseconds kWaitForPictures{10};  // while none can be sent yet
 
 constexpr char kLightingShader[] = "shaders/layer_lighting.frag";
 
@@ -52,7 +53,7 @@ public:
           isLit_(paint.lighting && device.hasLightingProgram() && lightingActive(*paint.lighting)) {}
 
     void run() {
-        if (paint_.wait) prepareTextures();
+        if (paint_.wait) preparePictures();
         if (paint_.allLayers) {
             paintLayerStack(document_.rootLayers, true, 1);
             return;
@@ -70,13 +71,28 @@ public:
         }
     }
 
+    void sendPictures() {
+        preparePictures();
+        forEachPicture([](LayerTextures& textures, int layer, const QImage& image, double density) {
+            textures.picture(layer, image, density);
+        });
+    }
+
 private:
+    /// Lets all pictures be reduced side by side, before the first is waited for.
+    void preparePictures() {
+        forEachPicture([](LayerTextures& textures, int layer, const QImage& image, double density) {
+            textures.prepare(layer, image, density);
+        });
+    }
+
     void paintLayerStack(const LayerList& layers, bool parentVisible, double opacityFactor) {
         for (std::size_t i = layers.size(); i-- > 0;) {  // the first layer ends on top
             const LayerNode& layer = *layers[i];
             const bool isVisible = source_.layerFlag(layer.id, layer.isVisible).value() && parentVisible;
             if (const auto* group = layerAs<GroupLayer>(&layer)) {
-                paintLayerStack(group->children, isVisible, opacityFactor * group->opacity);
+                // Not its stored opacity: a live model's layers already look as their groups make them.
+                paintLayerStack(group->children, isVisible, opacityFactor * source_.layerOpacity(group->id).value());
             } else if (!isVisible) {
                 continue;
             } else if (const auto* image = layerAs<ImageLayer>(&layer)) {
@@ -179,17 +195,17 @@ private:
         const QTransform transform = toCanvas(layer);
         if (!transform.mapRect(mesh->bounds()).intersects(canvas_)) return;
 
-        const LayerTexture* picture = device_.textures.picture(layer.id, *image, density(layer, *image, transform));
+        const LayerPicture* picture = device_.textures.picture(layer.id, *image, density(layer, *image, transform));
         if (picture) {
             const QSizeF layerSize(std::max(layer.width, 1), std::max(layer.height, 1));
             const LayerLight light = isLit_ ? source_.layerLightingMode(layer.id).value() : LayerLight::off;
             const QImage* depthImage = light == LayerLight::off ? nullptr : source_.bakedImage(layer.id);
-            const LayerTexture* depth =
-                depthImage && !depthImage->isNull() ? device_.textures.depthPicture(layer.id, *depthImage) : nullptr;
+            const GLuint depth =
+                depthImage && !depthImage->isNull() ? device_.textures.depthPicture(layer.id, *depthImage) : 0;
             if (depth) {
                 const QSizeF document = size_.isEmpty() ? QSizeF(image->size()) : size_;
                 device_.drawLitLayer(
-                    *mesh, transform, layerSize, *picture, *depth,
+                    *mesh, transform, layerSize, *picture, depth,
                     lightingUniforms(*paint_.lighting, layer, document, depthImage->size(), light == LayerLight::flat));
             } else {
                 device_.drawLayer(*mesh, transform, layerSize, *picture);
@@ -259,13 +275,14 @@ private:
         return std::min(image.width() / width, image.height() / height);
     }
 
-    /// Lets all pictures be reduced side by side, before the first is waited for.
-    void prepareTextures() {
+    /// Calls `use(LayerTextures&, layer, image, density)` for each layer that may be seen.
+    template <class Use>
+    void forEachPicture(Use use) {
         for (const ImageLayer* layer : pixelLayers(document_.rootLayers)) {
             if (!source_.layerFlag(layer->id, layer->isVisible).value()) continue;
             const QImage* image = source_.layerImage(layer->id);
             if (image && !image->isNull())
-                device_.textures.prepare(layer->id, *image, density(*layer, *image, toCanvas(*layer)));
+                use(device_.textures, layer->id, *image, density(*layer, *image, toCanvas(*layer)));
         }
     }
 
@@ -309,19 +326,21 @@ void DocumentCanvasPainter::release() {
 
 std::size_t DocumentCanvasPainter::uploadedBytes() const { return device_ ? device_->uploadedBytes() : 0; }
 
-void DocumentCanvasPainter::paint(LayerViewSource& source, const CanvasPaint& paint) {
-    if (isUnsupported_ || paint.pixels.isEmpty()) return;
-    if (!device_) {
-        try {
-            Gl* gl = QOpenGLVersionFunctionsFactory::get<Gl>(QOpenGLContext::currentContext());
-            if (!gl || !gl->initializeOpenGLFunctions()) throw std::runtime_error("OpenGL 3.3 is not available");
-            device_ = std::make_unique<Device>(*gl);
-        } catch (...) {
-            isUnsupported_ = true;
-            logCurrentError("DocumentCanvas: nothing can be painted");
-            return;
-        }
+void DocumentCanvasPainter::prepare() {
+    if (device_ || isUnsupported_) return;
+    try {
+        Gl* gl = QOpenGLVersionFunctionsFactory::get<Gl>(QOpenGLContext::currentContext());
+        if (!gl || !gl->initializeOpenGLFunctions()) throw std::runtime_error("OpenGL 3.3 is not available");
+        device_ = std::make_unique<Device>(*gl);
+    } catch (...) {
+        isUnsupported_ = true;
+        logCurrentError("DocumentCanvas: nothing can be painted");
     }
+}
+
+void DocumentCanvasPainter::paint(LayerViewSource& source, const CanvasPaint& paint) {
+    prepare();
+    if (!device_ || paint.pixels.isEmpty()) return;
     const LayerDocument* document = source.layerTree();
     if (!document) {
         device_->forget([](int) { return true; });
@@ -341,11 +360,21 @@ void DocumentCanvasPainter::paint(LayerViewSource& source, const CanvasPaint& pa
     device_->endPaint();
     if (++device_->paints % kPaintsBetweenCleanings == 0)
         device_->forget([&](int layer) { return !source.layerById(layer); });
-    if (device_->textures.unfinished()) notifySoon();
+    if (device_->textures.unfinished())
+        notifyIn(device_->textures.progressed() ? std::chrono::milliseconds(0) : kWaitForPictures);
 }
 
-void DocumentCanvasPainter::notifySoon() {
-    QTimer::singleShot(0, [this, alive = guard_.watch()] {
+bool DocumentCanvasPainter::sendPictures(LayerViewSource& source, const CanvasPaint& paint) {
+    prepare();
+    const LayerDocument* document = source.layerTree();
+    if (!device_ || !document) return true;
+    device_->textures.beginPaint(false, true);
+    DocumentWalk(*device_, source, *document, paint).sendPictures();
+    return !device_->textures.unfinished();
+}
+
+void DocumentCanvasPainter::notifyIn(std::chrono::milliseconds time) {
+    QTimer::singleShot(time, [this, alive = guard_.watch()] {
         if (alive) notifyListeners();
     });
 }

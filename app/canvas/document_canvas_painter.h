@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -47,9 +48,15 @@ public:
     DocumentCanvasPainter(const DocumentCanvasPainter&) = delete;
     DocumentCanvasPainter& operator=(const DocumentCanvasPainter&) = delete;
 
+    /// Builds the programs in the current context, which takes a moment. Otherwise the first paint does it.
+    void prepare();
+
     /// Paints into the current context's current framebuffer, over what is there. Leaves that framebuffer
     /// bound, and blending, scissor and depth test off.
     void paint(LayerViewSource& source, const CanvasPaint& paint);
+
+    /// Sends pictures that such a paint with `wait` will need, for a few milliseconds. True when all are there.
+    bool sendPictures(LayerViewSource& source, const CanvasPaint& paint);
 
     /// Has the lights' program loaded, unless it is there. Call it whenever a canvas gets lights; until it is
     /// loaded, and when it can't be, layers are painted unlit.
@@ -65,7 +72,7 @@ public:
 private:
     class Device;
     Task<> readLightingShader();
-    void notifySoon();
+    void notifyIn(std::chrono::milliseconds time);
 
     std::unique_ptr<Device> device_;
     std::optional<QByteArray> lightingSource_;

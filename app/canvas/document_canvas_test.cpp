@@ -52,6 +52,11 @@ TEST(DocumentCanvas, FirstLayerIsOnTopAndGroupsPassTheirOpacityOn) {
     painted = canvas.picture(document, kLayersAlone);
     EXPECT_NEAR(painted.pixelColor(6, 1).alpha(), 128, 1);
 
+    // A live model's layers already have their groups' opacity; it says so by the group's own.
+    document.layerOpacity(9).set(1);
+    painted = canvas.picture(document, kLayersAlone);
+    EXPECT_EQ(painted.pixelColor(6, 1).alpha(), 255);
+
     layers.looks().flagOf(9, true).set(false);
     painted = canvas.picture(document, kLayersAlone);
     EXPECT_EQ(painted.pixelColor(6, 1).alpha(), 0);
@@ -137,6 +142,61 @@ TEST(DocumentCanvas, LargePicturesArriveOverSeveralPaints) {
     EXPECT_EQ(canvas.picture(document, fit).pixelColor(16, 16), QColor(Qt::red));
     document.images[1] = filled({4096, 2048}, Qt::blue);
     EXPECT_EQ(canvas.picture(document, fit).pixelColor(16, 16).alpha(), 0);
+}
+
+TEST(DocumentCanvas, PicturesCanBeSentBeforeThePaintThatWaitsForThem) {
+    PaintedDocument document(2048, 2048);
+    for (const int id : {1, 2, 3}) document.addLayer({.id = id}, filled({2048, 2048}, Qt::red));
+    OffscreenCanvas canvas({256, 256});
+    CanvasPaint fit = kLayersAlone;
+    fit.pixels = {256, 256};
+    fit.transform.scale(1 / 8.0, 1 / 8.0);
+    ASSERT_TRUE(waitFor([&] { return canvas.painter.sendPictures(document, fit); }));
+    const std::size_t before = canvas.painter.uploadedBytes();
+    EXPECT_GE(before, 3u * 256 * 256 * 4);
+    EXPECT_EQ(canvas.picture(document, fit).pixelColor(128, 128), QColor(Qt::red));
+    EXPECT_LT(canvas.painter.uploadedBytes() - before, 1000u);  // meshes
+}
+
+TEST(DocumentCanvas, LargePicturesShowNoSeams) {
+    constexpr int kWidth = 2100, kHeight = 1100;
+    QImage image(kWidth, kHeight, QImage::Format_RGBA8888_Premultiplied);
+    for (int y = 0; y < kHeight; ++y) {
+        uchar* pixel = image.scanLine(y);
+        for (int x = 0; x < kWidth; ++x, pixel += 4) {
+            pixel[0] = uchar((x * 7 + y * 3) % 128);
+            pixel[1] = uchar((x + y * 5) % 128);
+            pixel[2] = uchar(x / 20);
+            pixel[3] = 128;
+        }
+    }
+    PaintedDocument document(kWidth, kHeight);
+    document.addLayer({.id = 1}, image, 5);
+    OffscreenCanvas canvas({kWidth, kHeight});
+    const QImage painted = canvas.picture(document, kLayersAlone);
+    int wrong = 0;
+    for (int y = 0; y < kHeight; ++y) {
+        const uchar *expected = image.constScanLine(y), *actual = painted.constScanLine(y);
+        for (int i = 0; i < 4 * kWidth; ++i) wrong += std::abs(expected[i] - actual[i]) > 1;
+    }
+    EXPECT_EQ(wrong, 0);
+
+    // Where pixels and tiles don't lie in rows, each pixel still belongs to one tile.
+    for (const double degrees : {0.3, 17.0, 45.0, 90.0}) {
+        CanvasPaint turned = kLayersAlone;
+        turned.transform = QTransform()
+                               .translate(kWidth / 2, kHeight / 2)
+                               .rotate(degrees)
+                               .scale(1.3, 1.3)
+                               .translate(-kWidth / 2, -kHeight / 2);
+        const QImage picture = canvas.picture(document, turned);
+        wrong = 0;
+        for (int y = 100; y < kHeight - 100; ++y) {
+            const uchar* row = picture.constScanLine(y);
+            for (int x = kWidth / 2 - 400; x < kWidth / 2 + 400; ++x) wrong += std::abs(row[4 * x + 3] - 128) > 1;
+        }
+        EXPECT_EQ(wrong, 0) << degrees << " degrees";
+    }
 }
 
 TEST(DocumentCanvas, AsksForMissingPicturesOfVisibleLayers) {

@@ -6,6 +6,8 @@ namespace quillo {
 
 namespace {
 
+constexpr int kTargetGrid = 256;
+
 // One triangle over everything; the scissor box cuts it to the group's area.
 constexpr char kWholeCanvas[] = R"(#version 330 core
 void main() {
@@ -15,10 +17,11 @@ void main() {
 
 constexpr char kOver[] = R"(#version 330 core
 uniform sampler2D group;
+uniform vec2 groupOffset;
 uniform float opacity;
 out vec4 color;
 void main() {
-    color = texelFetch(group, ivec2(gl_FragCoord.xy), 0) * opacity;
+    color = texelFetch(group, ivec2(gl_FragCoord.xy + groupOffset), 0) * opacity;
 }
 )";
 
@@ -26,6 +29,7 @@ void main() {
 constexpr char kBlend[] = R"(#version 330 core
 uniform sampler2D group;
 uniform sampler2D below;
+uniform vec2 groupOffset;
 uniform float opacity;
 uniform int mode;
 out vec4 color;
@@ -59,8 +63,9 @@ float blend(float top, float bottom) {
 }
 
 void main() {
-    vec4 top = texelFetch(group, ivec2(gl_FragCoord.xy), 0) * opacity;
-    vec4 bottom = texelFetch(below, ivec2(gl_FragCoord.xy), 0);
+    ivec2 pixel = ivec2(gl_FragCoord.xy + groupOffset);
+    vec4 top = texelFetch(group, pixel, 0) * opacity;
+    vec4 bottom = texelFetch(below, pixel, 0);
     vec3 plainTop = top.a > 0.0 ? min(top.rgb / top.a, 1.0) : vec3(0.0);
     vec3 plainBottom = bottom.a > 0.0 ? min(bottom.rgb / bottom.a, 1.0) : vec3(0.0);
     vec3 blended = vec3(blend(plainTop.r, plainBottom.r), blend(plainTop.g, plainBottom.g),
@@ -95,38 +100,45 @@ void GroupBuffers::beginPaint(GLuint framebuffer, QSize size) {
 }
 
 void GroupBuffers::open(const QRect& area) {
-    const std::size_t depth = open_.size();
-    open_.push_back(area);
+    open_.push_back({QRect(QPoint(area.left(), size_.height() - area.top() - area.height()), area.size())});
+}
+
+void GroupBuffers::beginDrawing() {
+    if (open_.empty() || open_.back().isBegun) return;
+    const std::size_t depth = open_.size() - 1;
     if (targets_.size() <= depth) targets_.resize(depth + 1);
-    prepareTarget(targets_[depth]);
+    prepareTarget(targets_[depth], open_.back().area.size());
+    open_.back().isBegun = true;
     bindTop();
     constexpr GLfloat kClear[] = {0, 0, 0, 0};
     gl_.glClearBufferfv(GL_COLOR, 0, kClear);
 }
 
 void GroupBuffers::close(LayerBlendMode mode, double opacity) {
-    QRect area;
-    const Target& group = leave(area);
+    const Group group = open_.back();
+    open_.pop_back();
+    if (!group.isBegun) return;
+    beginDrawing();
     switch (mode) {
-        case LayerBlendMode::normal: drawArea(*over_, group, opacity); break;
+        case LayerBlendMode::normal: drawGroup(group, *over_, opacity); break;
         case LayerBlendMode::screen:
             gl_.glBlendFuncSeparate(GL_ONE, GL_ONE_MINUS_SRC_COLOR, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-            drawArea(*over_, group, opacity);
+            drawGroup(group, *over_, opacity);
             break;
         case LayerBlendMode::add:
             gl_.glBlendFunc(GL_ONE, GL_ONE);
-            drawArea(*over_, group, opacity);
+            drawGroup(group, *over_, opacity);
             break;
         default: {
             // A copy of what lies below: a framebuffer can't be read while it is painted.
-            prepareTarget(below_);
-            const GLuint target = open_.empty() ? framebuffer_ : targets_[open_.size() - 1].framebuffer;
-            const int left = area.left(), right = area.left() + area.width();
-            const int bottom = size_.height() - area.top() - area.height(), top = size_.height() - area.top();
-            gl_.glBindFramebuffer(GL_READ_FRAMEBUFFER, target);
+            const QRect area = group.area.translated(-origin());
+            const int width = area.width(), height = area.height();
+            prepareTarget(below_, area.size());
+            bindTop();
+            gl_.glDisable(GL_SCISSOR_TEST);
             gl_.glBindFramebuffer(GL_DRAW_FRAMEBUFFER, below_.framebuffer);
-            gl_.glBlitFramebuffer(left, bottom, right, top, left, bottom, right, top, GL_COLOR_BUFFER_BIT, GL_NEAREST);
-            gl_.glBindFramebuffer(GL_FRAMEBUFFER, target);
+            gl_.glBlitFramebuffer(area.left(), area.top(), area.left() + width, area.top() + height, 0, 0, width,
+                                  height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
 
             gl_.glActiveTexture(GL_TEXTURE1);
             gl_.glBindTexture(GL_TEXTURE_2D, below_.texture);
@@ -134,7 +146,7 @@ void GroupBuffers::close(LayerBlendMode mode, double opacity) {
             gl_.glDisable(GL_BLEND);
             blend_->bind();
             blend_->setUniformValue("mode", int(mode));
-            drawArea(*blend_, group, opacity);
+            drawGroup(group, *blend_, opacity);
             gl_.glEnable(GL_BLEND);
         }
     }
@@ -142,51 +154,60 @@ void GroupBuffers::close(LayerBlendMode mode, double opacity) {
 }
 
 void GroupBuffers::closeAsMask() {
-    QRect area;
-    const Target& mask = leave(area);
+    const Group mask = open_.back();
+    open_.pop_back();
+    if (open_.empty() || !open_.back().isBegun) return;
+    if (!mask.isBegun) {
+        // Nothing covers what lies below.
+        bindTop();
+        constexpr GLfloat kClear[] = {0, 0, 0, 0};
+        gl_.glClearBufferfv(GL_COLOR, 0, kClear);
+        return;
+    }
     gl_.glBlendFunc(GL_ZERO, GL_SRC_ALPHA);
-    drawArea(*over_, mask, 1);
+    drawGroup(mask, *over_, 1);
     gl_.glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
 }
 
-const GroupBuffers::Target& GroupBuffers::leave(QRect& area) {
-    area = open_.back();
-    open_.pop_back();
+void GroupBuffers::drawGroup(const Group& group, QOpenGLShaderProgram& program, double opacity) {
     bindTop();
-    // Cut to the group that ends: beyond it there is nothing of it.
+    const QRect area = group.area.translated(-origin());
     gl_.glEnable(GL_SCISSOR_TEST);
-    gl_.glScissor(area.left(), size_.height() - area.top() - area.height(), area.width(), area.height());
-    return targets_[open_.size()];
-}
-
-void GroupBuffers::drawArea(QOpenGLShaderProgram& program, const Target& source, double opacity) {
+    gl_.glScissor(area.left(), area.top(), area.width(), area.height());
     program.bind();
     program.setUniformValue("opacity", GLfloat(opacity));
-    gl_.glBindTexture(GL_TEXTURE_2D, source.texture);
+    program.setUniformValue("groupOffset", QPointF(-area.topLeft()));
+    gl_.glBindTexture(GL_TEXTURE_2D, targets_[open_.size()].texture);
     gl_.glBindVertexArray(emptyArray_);
     gl_.glDrawArrays(GL_TRIANGLES, 0, 3);
     bindTop();
 }
 
+/// A group's framebuffer shows only its area: the viewport still spans the whole canvas.
 void GroupBuffers::bindTop() {
+    gl_.glViewport(-origin().x(), -origin().y(), size_.width(), size_.height());
     if (open_.empty()) {
         gl_.glBindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
         gl_.glDisable(GL_SCISSOR_TEST);
         return;
     }
-    const QRect& area = open_.back();
     gl_.glBindFramebuffer(GL_FRAMEBUFFER, targets_[open_.size() - 1].framebuffer);
     gl_.glEnable(GL_SCISSOR_TEST);
-    gl_.glScissor(area.left(), size_.height() - area.top() - area.height(), area.width(), area.height());
+    gl_.glScissor(0, 0, open_.back().area.width(), open_.back().area.height());
 }
 
-void GroupBuffers::prepareTarget(Target& target) {
-    if (target.size == size_) return;
+/// Making one takes software drivers long. The first is as small as can be, since others are made with it; one
+/// that was outgrown gets the size of the canvas, and lasts.
+void GroupBuffers::prepareTarget(Target& target, QSize size) {
+    if (target.size.width() >= size.width() && target.size.height() >= size.height()) return;
+    const QSize needed = target.texture ? size_.expandedTo(size) : size;
     release(target);
-    target.size = size_;
+    const auto rounded = [](int length) { return (length + kTargetGrid - 1) / kTargetGrid * kTargetGrid; };
+    target.size = {rounded(needed.width()), rounded(needed.height())};
     gl_.glGenTextures(1, &target.texture);
     gl_.glBindTexture(GL_TEXTURE_2D, target.texture);
-    gl_.glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, size_.width(), size_.height(), 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+    gl_.glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, target.size.width(), target.size.height(), 0, GL_RGBA,
+                     GL_UNSIGNED_BYTE, nullptr);
     gl_.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
     gl_.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
     gl_.glGenFramebuffers(1, &target.framebuffer);

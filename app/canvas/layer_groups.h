@@ -13,7 +13,7 @@ class QOpenGLShaderProgram;
 namespace quillo {
 
 /// Pictures in between: what is painted between open() and close() is put together on its own first, then
-/// blended as one into what lies below it.
+/// blended as one into what lies below it. A group in which nothing is painted costs nothing.
 class GroupBuffers {
 public:
     explicit GroupBuffers(Gl& gl);
@@ -26,6 +26,8 @@ public:
 
     /// `area` in pixels of the framebuffer, its origin at the top left. Nothing is painted beyond it.
     void open(const QRect& area);
+    /// To be called before anything is painted: from here on it goes to the innermost group.
+    void beginDrawing();
     void close(LayerBlendMode mode, double opacity);
     /// Ends a group that keeps what lies below it only where the group is painted.
     void closeAsMask();
@@ -36,13 +38,18 @@ private:
         GLuint texture = 0;
         QSize size;
     };
+    struct Group {
+        QRect area;  // counted from the bottom left
+        bool isBegun = false;
+    };
 
-    void prepareTarget(Target& target);
+    void prepareTarget(Target& target, QSize size);
     void release(Target& target);
     void bindTop();
-    /// Goes back to what lies below the innermost group, and gives the group's picture.
-    const Target& leave(QRect& area);
-    void drawArea(QOpenGLShaderProgram& program, const Target& source, double opacity);
+    /// Where the innermost group's first pixel lies in the whole framebuffer.
+    QPoint origin() const { return open_.empty() ? QPoint() : open_.back().area.topLeft(); }
+    /// Paints the picture of the group that was just closed.
+    void drawGroup(const Group& group, QOpenGLShaderProgram& program, double opacity);
 
     Gl& gl_;
     std::unique_ptr<QOpenGLShaderProgram> over_;   // for modes that the card blends by itself
@@ -51,7 +58,7 @@ private:
     GLuint framebuffer_ = 0;
     QSize size_;
     std::vector<Target> targets_;  // by depth
-    std::vector<QRect> open_;
+    std::vector<Group> open_;
     Target below_;
 };
 

@@ -4,26 +4,35 @@
 #include <functional>
 #include <optional>
 #include <unordered_map>
+#include <vector>
 
 #include <QFuture>
 #include <QImage>
-#include <QSizeF>
 #include <QThreadPool>
 
 #include "app/canvas/gl.h"
 
 namespace quillo {
 
-/// A picture on the graphics card.
-struct LayerTexture {
-    GLuint id = 0;
-    QSizeF share;         // of the texture that the picture fills: its last pixels may lie half beyond the edge
+/// One texture of a picture, with a few pixels more than it has to show: its neighbours' edges.
+struct PictureTile {
+    GLuint texture = 0;
+    // Texture coordinates are shares of the layer, scaled and then moved.
+    float scale[2] = {1, 1};
+    float move[2] = {0, 0};
+    // The shares of the layer that it shows: left, top, right, bottom. Endless at the picture's own edges.
+    float part[4] = {};
+};
+
+/// A layer's picture on the graphics card.
+struct LayerPicture {
+    std::vector<PictureTile> tiles;
     bool isFine = false;  // has more pixels than are shown: take the average of several
 };
 
 /// The layers' pictures on the graphics card, as fine as they are seen: of a large picture that is shown
-/// small, only a reduced one is sent. Large pictures travel over several paints, so that no paint takes
-/// long; until then the layer's former one is shown.
+/// small, only a reduced one is sent. Large pictures travel in tiles over several paints, so that no paint
+/// takes long; until then the layer's former one is shown.
 class LayerTextures {
 public:
     explicit LayerTextures(Gl& gl);
@@ -31,16 +40,18 @@ public:
     LayerTextures(const LayerTextures&) = delete;
     LayerTextures& operator=(const LayerTextures&) = delete;
 
-    /// `wait`: every picture is there at once, however long that takes.
-    void beginPaint(bool wait);
+    /// `wait`: every picture is there at once, however long that takes. `fine`: looks matter more than time.
+    void beginPaint(bool wait, bool fine);
     /// `density`: how many of the image's pixels lie along one pixel of the canvas. Null while nothing is there.
-    const LayerTexture* picture(int layer, const QImage& image, double density);
+    const LayerPicture* picture(int layer, const QImage& image, double density);
     /// Begins to reduce a picture that a later call of picture() will want.
     void prepare(int layer, const QImage& image, double density);
-    /// Normals and depth: channels that are not colours, in full size and with straight alpha.
-    const LayerTexture* depthPicture(int layer, const QImage& image);
+    /// Normals and depth: channels that are not colours, with straight alpha. Always a single texture.
+    GLuint depthPicture(int layer, const QImage& image);
     /// Whether the pictures given since beginPaint() are still on their way.
     bool unfinished() const { return unfinished_; }
+    /// Whether one of them came further since then.
+    bool progressed() const { return sent_; }
 
     void forget(const std::function<bool(int layer)>& isGone);
 
@@ -50,40 +61,40 @@ public:
 private:
     struct Version {
         qint64 image = 0;
-        int level = 0;
+        int level = 0;  // how often it was halved
         bool operator==(const Version&) const = default;
     };
     struct Entry {
-        LayerTexture shown;
+        LayerPicture shown;
         Version shownVersion;
         QSize shownSize;  // of the whole picture
 
         // on its way
         std::optional<Version> coming;
         QSize fullSize;
-        QFuture<QImage> reducing;
+        QFuture<QImage> preparing;
         QImage pixels;
-        LayerTexture texture;
-        int sentRows = 0;
+        std::vector<PictureTile> sent;
     };
 
-    int levelFor(QSize image, double density) const;
-    bool takesFine() const { return wait_ || !isSoftware_; }
-    void begin(Entry& entry, const QImage& image, Version version);
+    int levelFor(double density) const;
+    bool takesFine() const { return fine_ || !isSoftware_; }
+    void begin(Entry& entry, const QImage& image, Version version, QImage::Format format);
     void proceed(Entry& entry);
-    void createTexture(Entry& entry);
-    void sendRows(Entry& entry);
+    void sendTile(Entry& entry);
     void cancel(Entry& entry);
     void release(Entry& entry);
+    void deleteTextures(std::vector<PictureTile>& tiles);
 
     Gl& gl_;
-    QThreadPool reducers_;  // of its own: after an import, others fill the common one for long
+    QThreadPool preparers_;  // of its own: after an import, others fill the common one for long
     std::unordered_map<int, Entry> pictures_;
     std::unordered_map<int, Entry> depths_;
-    GLint largestSide_ = 0;
-    bool isSoftware_ = false;           // no graphics card: spare its time
-    std::chrono::nanoseconds spent_{};  // in this paint
+    bool isSoftware_ = false;                      // no graphics card: spare its time
+    std::chrono::steady_clock::time_point began_;  // this paint
+    bool sent_ = false;                            // something in this paint
     bool wait_ = false;
+    bool fine_ = false;
     bool unfinished_ = false;
     std::size_t uploadedBytes_ = 0;
 };

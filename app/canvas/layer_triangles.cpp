@@ -35,6 +35,25 @@ void dropStretchedTriangles(std::span<const float> rest, std::span<const float> 
     }
 }
 
+void splitTriangles(std::span<const float> uvs, std::span<const std::uint16_t> triangles,
+                    std::span<const PicturePart> parts, std::vector<std::uint16_t>& sorted,
+                    std::vector<std::size_t>& ends) {
+    sorted.clear();
+    ends.clear();
+    for (const auto& [left, top, right, bottom] : parts) {
+        for (std::size_t i = 0; i + 2 < triangles.size(); i += 3) {
+            const float* const a = &uvs[2 * triangles[i]];
+            const float* const b = &uvs[2 * triangles[i + 1]];
+            const float* const c = &uvs[2 * triangles[i + 2]];
+            const auto [low, high] = std::minmax({a[0], b[0], c[0]});
+            const auto [upper, lower] = std::minmax({a[1], b[1], c[1]});
+            if (high < left || low > right || lower < top || upper > bottom) continue;
+            sorted.insert(sorted.end(), {triangles[i], triangles[i + 1], triangles[i + 2]});
+        }
+        ends.push_back(sorted.size());
+    }
+}
+
 std::vector<std::uint16_t> wireframeEdges(std::span<const std::uint16_t> indices, std::size_t vertexCount) {
     std::vector<std::uint32_t> keys;
     keys.reserve(indices.size());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -12,6 +13,14 @@ namespace quillo {
 void dropStretchedTriangles(std::span<const float> rest, std::span<const float> positions,
                             std::span<const std::uint16_t> indices, std::size_t vertexCount,
                             std::vector<std::uint16_t>& kept);
+
+/// A part of a layer's picture in the mesh's texture coordinates: left, top, right, bottom.
+using PicturePart = std::array<float, 4>;
+
+/// Sorts triangles by the parts that they touch; some come several times. `ends`: where those of each part end.
+void splitTriangles(std::span<const float> uvs, std::span<const std::uint16_t> triangles,
+                    std::span<const PicturePart> parts, std::vector<std::uint16_t>& sorted,
+                    std::vector<std::size_t>& ends);
 
 /// Every edge of the triangles once, as pairs of vertices.
 std::vector<std::uint16_t> wireframeEdges(std::span<const std::uint16_t> indices, std::size_t vertexCount);

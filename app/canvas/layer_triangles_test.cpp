@@ -24,6 +24,16 @@ TEST(LayerTriangles, DropsThoseStretchedMoreThanSixTimes) {
     EXPECT_THAT(kept({0, 0, 0, 0, 0, 0}, stretched(100), {0, 1, 2}), ElementsAre(0, 1, 2));
 }
 
+TEST(LayerTriangles, SplitByTheirPartsOfThePicture) {
+    const std::vector<float> uvs{0, 0, 4, 0, 0, 4, 9, 0, 9, 4};
+    std::vector<std::uint16_t> sorted;
+    std::vector<std::size_t> ends;
+    splitTriangles(uvs, std::vector<std::uint16_t>{0, 1, 2, 1, 3, 4},
+                   std::vector<PicturePart>{{0, 0, 3, 9}, {3, 0, 5, 9}, {5, 0, 9, 9}, {0, 5, 9, 9}}, sorted, ends);
+    EXPECT_THAT(ends, ElementsAre(3, 9, 12, 12));
+    EXPECT_THAT(sorted, ElementsAre(0, 1, 2, 0, 1, 2, 1, 3, 4, 1, 3, 4));
+}
+
 TEST(LayerTriangles, IgnoreWhatIsNoTriangle) {
     const std::vector<float> points{0, 0, 1, 0, 0, 1};
     EXPECT_THAT(kept(points, points, {0, 1, 3, 0, 1, 2, 0, 1}), ElementsAre(0, 1, 2));

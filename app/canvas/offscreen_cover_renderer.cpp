@@ -31,6 +31,18 @@ private:
     QSurface* surface_;
 };
 
+bool canBePainted(const LayerDocument* document, QSize size) {
+    return document && document->width > 0 && document->height > 0 && !size.isEmpty();
+}
+
+CanvasPaint paintOf(const LayerDocument& document, QSize size) {
+    return {.pixels = size,
+            .transform =
+                QTransform::fromScale(double(size.width()) / document.width, double(size.height()) / document.height),
+            .allLayers = true,
+            .wait = true};
+}
+
 }  // namespace
 
 OffscreenCoverRenderer::OffscreenCoverRenderer() = default;
@@ -57,9 +69,18 @@ bool OffscreenCoverRenderer::makeCurrent() {
     return context_->makeCurrent(&surface_);
 }
 
+bool OffscreenCoverRenderer::prepare(LayerViewSource& source, QSize size) {
+    const LayerDocument* document = source.layerTree();
+    if (!canBePainted(document, size)) return true;
+    const CurrentContextKeeper keeper;
+    const bool isNew = !context_;
+    if (!makeCurrent()) return true;  // render() tells
+    return !isNew && painter_.sendPictures(source, paintOf(*document, size));
+}
+
 QImage OffscreenCoverRenderer::render(LayerViewSource& source, QSize size) {
     const LayerDocument* document = source.layerTree();
-    if (!document || document->width <= 0 || document->height <= 0 || size.isEmpty()) return {};
+    if (!canBePainted(document, size)) return {};
     const CurrentContextKeeper keeper;
     if (!makeCurrent()) {
         logLine("CoverRenderer", "no OpenGL context");
@@ -75,9 +96,7 @@ QImage OffscreenCoverRenderer::render(LayerViewSource& source, QSize size) {
     gl.glClearColor(0, 0, 0, 0);
     gl.glClear(GL_COLOR_BUFFER_BIT);
 
-    CanvasPaint paint{.pixels = size, .allLayers = true, .wait = true};
-    paint.transform.scale(double(size.width()) / document->width, double(size.height()) / document->height);
-    painter_.paint(source, paint);
+    painter_.paint(source, paintOf(*document, size));
 
     QImage picture(size, QImage::Format_RGBA8888_Premultiplied);
     if (!picture.isNull())

@@ -19,6 +19,7 @@ public:
     OffscreenCoverRenderer();
     ~OffscreenCoverRenderer() override;
 
+    bool prepare(LayerViewSource& source, QSize size) override;
     /// Premultiplied RGBA.
     QImage render(LayerViewSource& source, QSize size) override;
 

@@ -12,9 +12,9 @@ void RepaintSignal::follow(LayerViewSource& source) {
     if (const LayerDocument* document = source.layerTree()) {
         forEachLayer(document->rootLayers, [&](const LayerNode& layer) {
             layers_.listen(source.layerFlag(layer.id, layer.isVisible), changed);
+            layers_.listen(source.layerOpacity(layer.id), changed);
             if (layer.kind() == LayerKind::group) return;
             layers_.listen(source.layerOffset(layer.id), changed);
-            layers_.listen(source.layerOpacity(layer.id), changed);
             layers_.listen(source.layerBlend(layer.id), changed);
             layers_.listen(source.layerIndexList(layer.id), changed);
             layers_.listen(source.layerLightingMode(layer.id), changed);

@@ -5,6 +5,7 @@
 #include <QRectF>
 
 #include "app/canvas/gl.h"
+#include "app/canvas/layer_triangles.h"
 
 namespace quillo {
 
@@ -24,6 +25,10 @@ public:
     /// Around all vertices, in the layer's pixels. Null when there is nothing to paint.
     const QRectF& bounds() const { return bounds_; }
     void drawTriangles();
+    /// For a picture of several textures: what follows is about the triangles that show something of each.
+    void split(std::span<const PicturePart> parts);
+    const QRectF& partBounds(std::size_t part) const { return partBounds_[part]; }
+    void drawPart(std::size_t part);
     /// As GL_LINES.
     void drawWireframe();
 
@@ -31,15 +36,15 @@ public:
     std::size_t uploadedBytes() const { return uploadedBytes_; }
 
 private:
-    enum Buffer { positions, uvs, triangles, edges, bufferCount };
+    enum Buffer { positions, uvs, triangles, partTriangles, edges, bufferCount };
 
     GLuint vertexArray(std::initializer_list<Buffer> attributes, Buffer indices);
     template <class T>
     void upload(Buffer buffer, const std::vector<T>& values, GLenum usage);
-    void updateBounds();
 
     Gl& gl_;
     GLuint trianglesArray_ = 0;
+    GLuint partsArray_ = 0;
     GLuint edgesArray_ = 0;
     GLuint buffers_[bufferCount] = {};
 
@@ -49,6 +54,10 @@ private:
     std::vector<float> uploadedUvs_;
     std::vector<std::uint16_t> uploadedTriangles_;
     std::vector<std::uint16_t> keptTriangles_;
+    std::vector<PicturePart> parts_;
+    std::vector<std::uint16_t> partTriangles_;
+    std::vector<std::size_t> partEnds_;       // empty: to be split anew
+    std::vector<QRectF> partBounds_;          // empty: to be found anew
     std::vector<std::uint16_t> edgesSource_;  // what the edges were made from
     std::size_t edgesVertexCount_ = 0;
     std::size_t edgeCount_ = 0;

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <functional>
+
+#include <QScopeGuard>
+
 #include "app/base/change_notifier.h"
 #include "app/base/lifetime_guard.h"
 
@@ -7,6 +11,9 @@ namespace quillo {
 
 class LayerViewSource;
 struct EditorContext;
+
+/// Gives a session back as it was when it goes; dismiss() leaves the session as it is.
+using SessionRestorer = QScopeGuard<std::function<void()>>;
 
 /// One editing session as those see it who open, save and close documents. Its listeners hear of every change
 /// of the document, its selection and its view.
@@ -27,6 +34,11 @@ public:
     /// Closes the open document: nothing of it stays, in the records or in the engine. Only where it lies on disk
     /// is kept (DocumentFileState). The live preview stands still until the loading is over.
     virtual void resetSession() = 0;
+
+    /// Turns head and gaze to the front, as files hold the rig, for as long as the result lives. Name the result, and
+    /// keep it while the document is read for a file; what the artist edits meanwhile stays. For a document just
+    /// loaded: putAtRest().dismiss().
+    [[nodiscard]] virtual SessionRestorer putAtRest() = 0;
 
     /// The session in front is the active one: what plays by itself moves on, and its preview runs.
     virtual void setActive(bool active) = 0;

@@ -29,6 +29,7 @@ public:
 
     virtual ValueNotifier<bool>& layerFlag(int layer, bool initial) = 0;
     virtual ValueNotifier<QPointF>& layerOffset(int layer) = 0;
+    /// A group's counts for all that it holds; it is 1 where the layers' own already have it.
     virtual ValueNotifier<double>& layerOpacity(int layer) = 0;
     virtual ValueNotifier<LayerBlendMode>& layerBlend(int layer) = 0;
     virtual ValueNotifier<LayerLight>& layerLightingMode(int layer) = 0;

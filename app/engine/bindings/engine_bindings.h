@@ -61,6 +61,7 @@ public:
     QUILLO_BIND(Core_ClipName)
     QUILLO_BIND(Core_ClipDurationMs)
     QUILLO_BIND(Core_ClipLoops)
+    QUILLO_BIND(Core_ClipIsPlaying)
     QUILLO_BIND(Core_ExpressionCount)
     QUILLO_BIND(Core_ExpressionId)
     QUILLO_BIND(Core_ExpressionName)

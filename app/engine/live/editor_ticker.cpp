@@ -20,7 +20,7 @@ EditorTicker::EditorTicker(LiveRigPort& rig)
     : rig_(rig), ticker_([this](std::chrono::microseconds elapsed) { tick(elapsed); }) {}
 
 void EditorTicker::start() {
-    if (ticker_.running()) return;
+    if (ticker_.running() || steps_.empty()) return;
     lastTick_ = {};
     ticker_.start();
 }

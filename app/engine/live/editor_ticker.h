@@ -22,7 +22,8 @@ public:
     };
     /// True while the rig is moved by it.
     using Step = std::function<bool(const Beat&)>;
-    /// Steps run in the order in which they were added. One that throws is logged, and the rest go on.
+    /// Before start(): without a step there is no beat. Steps run in the order in which they were added. One that
+    /// throws is logged, and the rest go on.
     void add(Step step) { steps_.push_back(std::move(step)); }
 
     void start();

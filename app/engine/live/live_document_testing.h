@@ -33,11 +33,11 @@ inline constexpr int kCaged = 7;
 inline constexpr int kMiddleVertex = 12;
 
 /// Layers of 40 x 40 pixels, from kCaged on, with a square cage around the middle of each. By default one
-/// with a grid of 5 x 5 vertices.
+/// with a grid of 5 x 5 vertices, and a cage of its corners alone.
 struct CagedDocument {
     DocumentState state;
 
-    explicit CagedDocument(int layers = 1, int side = 5) {
+    explicit CagedDocument(int layers = 1, int side = 5, int pointsPerEdge = 1) {
         LayerDocument tree{40, 40};
         for (int layer = kCaged; layer < kCaged + layers; ++layer)
             tree.rootLayers.push_back(
@@ -56,14 +56,29 @@ struct CagedDocument {
         }
         for (int layer = kCaged; layer < kCaged + layers; ++layer) {
             state.meshes.create(layer, 40, 40).setVertices(vertices, vertices, indices);
-            cages().putCage(Cage(cageId(layer), layer, {{10, 10}, {30, 10}, {30, 30}, {10, 30}},
-                                 {{0, 1}, {1, 2}, {2, 3}, {3, 0}}, {0, 1, 2, 3}, {}));
+            cages().putCage(squareCage(layer, pointsPerEdge));
         }
+    }
+
+    static Cage squareCage(int layer, int pointsPerEdge = 1) {
+        std::vector<QPointF> points;
+        std::vector<CageEdge> edges;
+        const QPointF corners[] = {{10, 10}, {30, 10}, {30, 30}, {10, 30}, {10, 10}};
+        for (int i = 0, count = 4 * pointsPerEdge; i < count; ++i) {
+            const QPointF from = corners[i / pointsPerEdge], to = corners[i / pointsPerEdge + 1];
+            points.push_back(from + (to - from) * (i % pointsPerEdge) / pointsPerEdge);
+            edges.push_back({i, (i + 1) % count});
+        }
+        const int quarter = pointsPerEdge;
+        return Cage(cageId(layer), layer, points, edges, {0, quarter, 2 * quarter, 3 * quarter}, {});
     }
 
     static QString cageId(int layer) { return QStringLiteral("cage %1").arg(layer); }
     MeshStore& cages() { return state.part<MeshStore>(); }
-    void moveCage(QPointF delta) { cages().setCageDeltas(cageId(kCaged), std::vector<QPointF>(4, delta)); }
+    void moveCage(QPointF delta) {
+        const int points = cages().firstCageOfLayer(kCaged)->pointCount();
+        cages().setCageDeltas(cageId(kCaged), std::vector<QPointF>(points, delta));
+    }
     QPointF middle() const {
         const auto& vertices = state.meshes.of(kCaged)->vertices();
         return {vertices[2 * kMiddleVertex], vertices[2 * kMiddleVertex + 1]};
@@ -93,15 +108,19 @@ private:
 };
 
 struct LiveStudio {
-    explicit LiveStudio(int layers = 1, int side = 5) : document(layers, side) {
+    /// Without `workers` all is done on the calling thread.
+    explicit LiveStudio(int layers = 1, int side = 5, int pointsPerEdge = 1,
+                        const EngineWorkerService* workers = nullptr)
+        : document(layers, side, pointsPerEdge), workers(workers) {
         for (int layer = kCaged; layer < kCaged + layers; ++layer)
             pixels.put(layer, QByteArray(40 * 40 * 4, '\xff'), 40, 40);
     }
 
     CagedDocument document;
+    const EngineWorkerService* const workers;
     CommandStack commands;
     EngineSessionHolder engine{builtEngine().engine};
-    FfdBasisCache bases{document.state, engine, nullptr};
+    FfdBasisCache bases{document.state, engine, workers};
     LayerPixelStore pixels{document.state.layers};
     RuntimeModelBuilder builder{document.state, pixels, engine, bases};
     OrderedModelSource models{builder};
@@ -116,7 +135,8 @@ struct LiveStudio {
                 .editor = editor,
                 .models = models,
                 .bases = bases,
-                .timings = timings};
+                .timings = timings,
+                .workers = workers};
     }
     /// An edit that the stack tells of and that changes nothing.
     void edit() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include <QCoroTimer>
 #include <QScopedValueRollback>
 
 #include "app/animation/model/physics_model_store.h"
@@ -32,9 +33,8 @@ constexpr std::chrono::milliseconds kRebuildDelay{300};
 constexpr std::chrono::milliseconds kRetirement{100};  // several painted frames
 constexpr qint64 kRecentMs = 100;
 constexpr double kLongestStep = 0.1;  // seconds
-// A rig in which nothing moves is looked at four times a second, in case something drives it that didn't tell.
-constexpr int kQuietFrames = 60;
-constexpr int kRestingStride = 15;
+constexpr qint64 kLongestTurnMs = 8;  // of work that can wait for the next turn of the event loop
+constexpr int kQuietFrames = 60;      // after so many frames in which nothing moved, the rig rests until it is woken
 
 }  // namespace
 
@@ -77,7 +77,7 @@ void LiveRig::attach() {
     if (model_) {
         if (with_.bases.revision().value() != basisRevisionAtRelease_) ++forcesAsked_;
         uploader_.markDirty();
-        startTicker();
+        wake();
     }
     scheduleRebuild();
 }
@@ -130,7 +130,8 @@ void LiveRig::listen() {
     for (const ChangeNotifier* source : with_.modelSources) listeners_.listen(*source, rebuild);
     for (const ChangeNotifier* source : with_.inputSources) listeners_.listen(*source, upload);
     if (with_.clips)
-        listeners_.listen(with_.clips->requested(), [this](const ClipRequest& request) { onClipRequest(request); });
+        listeners_.listen(with_.clips->requested(),
+                          [this](const ClipRequest& request) { forwardLiveDrive({.clips = {request}}); });
 }
 
 void LiveRig::onLayersChange() {
@@ -144,6 +145,10 @@ void LiveRig::reset() {
     shownCages_.clear();
     physicsReadLayers_.clear();
     physicsNodes_.clear();
+    rigVertices_.clear();
+    rigVertexLayers_.clear();
+    rigCages_.clear();
+    undrawnMeshes_.clear();
     scheduleRebuild();
 }
 
@@ -186,6 +191,8 @@ Task<> LiveRig::bringUpToDate() {
     if (isFirst) {
         co_await ensureBases();
         if (!alive || request != requests_) co_return;
+    } else {
+        spawn(ensureBases(), "LiveRig: bases");  // each that has to be made asks for another model
     }
     const bool isReady = co_await rebuildModel(isFirst);
     if (!alive || !isFirst || !isReady) co_return;
@@ -200,8 +207,18 @@ std::vector<int> LiveRig::layersWithCage() const {
 }
 
 Task<> LiveRig::ensureBases() {
+    const WeakGuard alive = guard_.watch();
+    const std::vector<int> layers = layersWithCage();
     std::vector<Task<bool>> answers;
-    for (const int layer : layersWithCage()) answers.push_back(with_.bases.ensureBasis(layer));
+    QElapsedTimer turn;
+    turn.start();
+    for (const int layer : layers) {
+        answers.push_back(with_.bases.ensureBasis(layer));
+        if (turn.elapsed() < kLongestTurnMs) continue;
+        co_await QCoro::sleepFor(std::chrono::milliseconds(0));
+        if (!alive) co_return;
+        turn.start();
+    }
     for (Task<bool>& answer : answers) {
         try {
             co_await answer;
@@ -217,11 +234,11 @@ Task<bool> LiveRig::rebuildModel(bool force) {
     const int generation = ++generation_;
     const int document = askedDocument_ = document_.layers.documentRevision();
     forcesAsked_ += force;
-    const int forces = forcesAsked_;
     QString error;
     try {
         const std::optional<RuntimeModelBytes> made = co_await with_.models.buildLive();
         if (!alive || !isCurrent(generation) || !made) co_return false;
+        const int forces = forcesAsked_;
         if (model_ && forces == forcesDone_ && made->structureHash == builtHash_ && document == builtDocument_) {
             logOnce({});
             co_return true;
@@ -270,7 +287,7 @@ void LiveRig::switchModel(std::unique_ptr<LiveModelSession> session, const LiveM
         runUploads(false);
         updateAndApply();
     });
-    startTicker();
+    wake();
     status_.setModel(model_.get());
     if (with_.budget) with_.budget->enforce();
     notifyListeners();
@@ -307,23 +324,20 @@ void LiveRig::logOnce(const QString& error) {
 
 // ---- Frames ----
 
-void LiveRig::startTicker() {
-    if (ticker_.running() || disposed_) return;
-    lastTick_ = {};
-    wake();
-    ticker_.start();
-}
-
 void LiveRig::wake() {
     quietFrames_ = 0;
-    ticker_.callEvery(1);
+    if (ticker_.running() || !model_ || !isAttached()) return;
+    lastTick_ = {};
+    ticker_.start();
 }
 
 void LiveRig::restWhenQuiet(bool hasMoved) {
     if (hasMoved || frameRequested_) {
-        wake();
-    } else if (++quietFrames_ == kQuietFrames) {
-        ticker_.callEvery(kRestingStride);
+        quietFrames_ = 0;
+    } else if (++quietFrames_ >= kQuietFrames) {
+        // A clip may hold still for long and still go on.
+        if (model_->isPlaying()) quietFrames_ = 0;
+        else ticker_.stop();
     }
 }
 
@@ -339,9 +353,10 @@ void LiveRig::frame(double dt) {
     const bool hasChanged = runUploads(false);
     const bool sync = std::exchange(syncPending_, false) || hasChanged;
     const bool isDriven = driveParameters();
+    const bool isLast = quietFrames_ + 1 >= kQuietFrames;  // before a rest, in which no frame may be under way
 
     const QScopedValueRollback updating(inUpdate_, true);
-    if (sync) {
+    if (sync || isLast) {
         model_->updateNow(float(dt));
     } else {
         model_->beginUpdate(float(dt));
@@ -399,10 +414,8 @@ bool LiveRig::driveParameters() {
     return true;
 }
 
-void LiveRig::onClipRequest(const ClipRequest& request) {
+void LiveRig::forwardLiveDrive(const LiveDriveRequest& drive) {
     if (!model_) return;
-    LiveDriveRequest drive;
-    drive.clips = {request};
     model_->applyDriveRequest(drive);
     wake();
 }

@@ -31,7 +31,7 @@ class LiveMeshRecord;
 class LiveModelSession;
 class ParameterValues;
 class RuntimeModelSource;
-struct ClipRequest;
+struct LiveDriveRequest;
 struct LiveModelInputs;
 
 /// What a live rig works with. All of it outlives the rig.
@@ -81,10 +81,13 @@ public:
     /// model is up to date afterwards, false also when a later rebuild overtook this one.
     Task<bool> rebuildModel(bool force);
 
-    /// One frame; `dt` in seconds. The rig's own ticker calls it.
+    /// One frame; `dt` in seconds. The rig's own ticker calls it, as long as something moves.
     void frame(double dt);
+    /// Drives the preview from outside the document, such as by a tracker; nothing while there is no model.
+    void forwardLiveDrive(const LiveDriveRequest& drive);
 
-    /// Null while there is none. Replaced by each rebuild: keep it for one call only.
+    /// Null while there is none. Replaced by each rebuild: keep it for one call only. What drives it here, the rig
+    /// may sleep through: see forwardLiveDrive().
     LiveModelSession* model() const { return model_.get(); }
     bool isAttached() const { return attachCount_ > 0; }
     /// What painters draw.
@@ -132,13 +135,11 @@ private:
     void logOnce(const QString& error);
 
     // Frames
-    void startTicker();
     void tick(std::chrono::microseconds elapsed);
     void wake();
     void restWhenQuiet(bool hasMoved);
     bool runUploads(bool force);
     bool driveParameters();
-    void onClipRequest(const ClipRequest& request);
     void updateAndApply();
     void applyReadBack();
     void applyVertices(int layer);

@@ -2,8 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include "app/animation/model/clips/clip_store.h"
 #include "app/base/log.h"
 #include "app/engine/live/live_document_testing.h"
+#include "app/engine/session/live_drive_request.h"
 
 namespace quillo {
 
@@ -58,6 +60,8 @@ TEST(LiveRig, BuildsTheFirstAndTheLastOfABurstOfEdits) {
 
     studio.bases.forgetLayer(kCaged);
     EXPECT_TRUE(waitUntil([&] { return studio.rig.model() != model; })) << "another basis needs another model";
+    studio.document.moveCage({5, 0});
+    EXPECT_TRUE(waitUntil([&] { return studio.document.middle().x() > 24; })) << "which is made without being asked";
 }
 
 TEST(LiveRig, GoesOnWhereTheLastModelStood) {
@@ -131,11 +135,27 @@ TEST(LiveRig, RestsWhileNothingMoves) {
         wait(milliseconds);
         return studio.rig.frameCounter().value() - before;
     };
-    wait(2500);
-    EXPECT_LE(framesIn(1000), 5);
+    wait(2000);
+    EXPECT_EQ(framesIn(500), 0);
     studio.document.moveCage({5, 0});
     EXPECT_TRUE(waitUntil([&] { return studio.document.middle().x() > 24; }));
     EXPECT_GE(framesIn(500), 10);
+}
+
+TEST(LiveRig, GoesOnWhileAClipHoldsStill) {
+    LiveStudio studio;
+    AnimationClip clip{.id = "blink", .name = "Blink", .layerId = kCaged};
+    for (const auto& [time, opacity] : {std::pair(0, 1.0), {1500, 1.0}, {1600, 0.25}, {60000, 0.25}}) {
+        ClipKey& key = clip.keys.emplace_back();
+        key.t = time;
+        key.appearance.opacity[kCaged] = opacity;
+    }
+    studio.document.state.part<ClipStore>().add(clip);
+    LiveRig rig(studio.surroundings());
+    rig.attach();
+    ASSERT_TRUE(waitUntil([&] { return rig.model() != nullptr; }));
+    rig.forwardLiveDrive({.clips = {{ClipEventKind::play, "blink"}}});
+    EXPECT_TRUE(waitUntil([&] { return rig.model()->layerOpacity(kCaged).value() < 0.5; }));
 }
 
 TEST(LiveRig, ParksItsModelWithinTheBudget) {

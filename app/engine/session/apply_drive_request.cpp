@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <stdexcept>
 
 #include "app/engine/session/live_drive_request.h"
@@ -51,6 +52,12 @@ void LiveModelSession::applyDriveRequest(const LiveDriveRequest& drive) {
     for (const auto& [id, direction] : drive.parameterDirections)
         core_.Core_SetParameterDirection(model, id.toUtf8(), float(direction.x()), float(direction.y()));
     for (const ClipRequest& clip : drive.clips) request(core_, model, clip);
+}
+
+bool LiveModelSession::isPlaying() const {
+    return std::ranges::any_of(catalogue_.clips, [this](const ModelCatalogue::Clip& clip) {
+        return core_.Core_ClipIsPlaying(model(), clip.id.toUtf8()) != 0;
+    });
 }
 
 }  // namespace quillo

@@ -92,11 +92,19 @@ void LiveModelSession::finishUpdate(bool readBack) {
 }
 
 void LiveModelSession::updateNow(float dt) {
-    finishUpdate();
+    // What the frame under way changes is taken over together with this one.
+    std::vector<int> changed;
+    if (updating_) {
+        finishUpdate(false);
+        changed = changedLayers();
+    }
     const Clock::time_point start = Clock::now();
     logFailure(core_.Core_Update(model(), dt));
     engineMs_ = millisecondsSince(start);
-    readBack();
+    const std::size_t before = changed.size();
+    for (const int layer : changedLayers())
+        if (std::ranges::count(std::span(changed).first(before), layer) == 0) changed.push_back(layer);
+    takeOver(std::move(changed));
     addFrameTime(millisecondsSince(start));
 }
 
@@ -116,15 +124,21 @@ void LiveModelSession::logFailure(int status) {
 // ---- Read-back ----
 
 void LiveModelSession::readBack(bool all) {
+    if (!all) return takeOver(changedLayers());
+    std::vector<int> layers;
+    for (const auto& [layer, mesh] : meshes_) layers.push_back(layer);
+    takeOver(std::move(layers));
+}
+
+std::vector<int> LiveModelSession::changedLayers() const {
+    return copied(engineList(core_.Core_LayersChanged, model()));
+}
+
+void LiveModelSession::takeOver(std::vector<int> layers) {
     const Clock::time_point start = Clock::now();
     const auto timed = qScopeGuard([&] { readBackMs_ = millisecondsSince(start); });
     ++readBackVersion_;
-    layersReadBack_.clear();
-    if (all) {
-        for (const auto& [layer, mesh] : meshes_) layersReadBack_.push_back(layer);
-    } else {
-        layersReadBack_ = copied(engineList(core_.Core_LayersChanged, model()));
-    }
+    layersReadBack_ = std::move(layers);
     undrawnVertices_.clear();
     for (const int layer : layersReadBack_) {
         if (const auto* mesh = meshes_.get(layer)) {

@@ -48,6 +48,8 @@ public:
     const std::optional<KernelSchema>& kernelSchema() const { return kernelSchema_; }
 
     void applyDriveRequest(const LiveDriveRequest& drive);
+    /// Whether any clip runs. Waits for the frame under way.
+    bool isPlaying() const;
 
     // Frames. `dt` in seconds.
 
@@ -111,6 +113,8 @@ private:
 
     LayerNode* node(int layer) const;
     void createMesh(int layer);
+    std::vector<int> changedLayers() const;
+    void takeOver(std::vector<int> layers);
     void readVertices(int layer, LiveMeshRecord& mesh);
     void readLook(int layer);
     void readCageDeltas();

@@ -89,8 +89,10 @@ TEST(LiveModelSession, FollowsTheFrames) {
     EXPECT_EQ(session.readBackVersion(), version + 1);
 
     core().Core_SetExpression(session.model(), "smile", 0, nullptr, 0);
+    session.beginUpdate(0);
     session.updateNow(0);
     EXPECT_FLOAT_EQ(face->vertices()[1], rest[1]);
+    EXPECT_THAT(session.layersReadBack(), testing::Contains(kFace)) << "the frame under way moved it";
     EXPECT_GT(session.frameMs(), 0);
 }
 

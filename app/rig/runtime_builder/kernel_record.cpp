@@ -42,7 +42,8 @@ std::optional<KernelChunk> kernelRecord(const TrainedKernel& kernel, const Kerne
             keyframe.name.isEmpty() ? currentMessages().kfNumber(qint64(record.samples.size()) + 1) : keyframe.name;
         record.samples.push_back({name, keyframe.expressionId, keyframe.cloud, keyframe.features, std::move(*deltas)});
     }
-    record.fit = kernel.fit;
+    // A fit counts its keyframes: without one of them the engine would refuse it, and the whole model with it.
+    if (record.samples.size() == kernel.keyframes.size()) record.fit = kernel.fit;
     record.transitions = kernel.transitions;
     return record;
 }

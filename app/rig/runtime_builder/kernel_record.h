@@ -33,7 +33,7 @@ struct TrainedKernel {
     bool transitions = false;
 };
 
-/// None for a kernel without a fit. Keyframes that lack a layer of the layout are left out.
+/// None for a kernel without a fit. Keyframes that lack a layer of the layout are left out, and the fit with them.
 std::optional<KernelChunk> kernelRecord(const TrainedKernel& kernel, const KernelRegionSet& regions);
 
 }  // namespace quillo

@@ -38,7 +38,7 @@ std::vector<TransformChunk> LayerBindings::collectTransportBindings(const std::v
                        [&](const LiveMeshRecord& childMesh, const LiveMeshRecord& parentMesh) {
                            TransformChunk chunk{child.id, parent, childMesh.restVertices(), {}, {}};
                            const TriangleLocator locator(parentMesh.restVertices(), parentMesh.indices());
-                           const std::vector<float> points = restPointsIn(parent, child.id, childMesh);
+                           const std::vector<float> points = pointsIn(parent, child.id, childMesh.restVertices());
                            for (std::size_t i = 0; i + 1 < points.size(); i += 2) {
                                const auto place = locator.locate({points[i], points[i + 1]});
                                chunk.tri.push_back(place.triangle);
@@ -63,7 +63,7 @@ std::vector<MembersChunk> LayerBindings::collectMemberBindings(const std::vector
                 [&](const LiveMeshRecord& memberMesh, const LiveMeshRecord& unifiedMesh) {
                     MeshBinding binding =
                         bindMeshVerticesToCdt(session_.bindings(), unifiedMesh.restVertices(), unifiedMesh.indices(),
-                                              restPointsIn(unified.id, member, memberMesh));
+                                              pointsIn(unified.id, member, memberMesh.restVertices()));
                     bindMembersToMesh(session_, unified.id, member, binding, int(binding.pointCount()));
                     return MembersChunk{unified.id, member, std::move(binding.indices), std::move(binding.weights)};
                 });
@@ -83,11 +83,14 @@ void LayerBindings::keepOrBind(BindingsByPair<Chunk>& known, BindingsByPair<Chun
                                int carried, int carrier, Bind bind) {
     const RestMesh carriedMesh = restMeshOf(carried), carrierMesh = restMeshOf(carrier);
     if (!carriedMesh.record || !carrierMesh.record || carrierMesh.record->indices().empty()) return;
+    std::vector<float> place = pointsIn(carrier, carried, {0, 0, 100, 0, 0, 100});
     auto found = known.extract(key);
-    if (found && found.mapped().carried == carriedMesh && found.mapped().carrier == carrierMesh) {
+    if (found && found.mapped().carried == carriedMesh && found.mapped().carrier == carrierMesh &&
+        found.mapped().place == place) {
         current.insert(std::move(found));
     } else {
-        current.emplace(key, Binding<Chunk>{carriedMesh, carrierMesh, bind(*carriedMesh.record, *carrierMesh.record)});
+        current.emplace(key, Binding<Chunk>{carriedMesh, carrierMesh, std::move(place),
+                                            bind(*carriedMesh.record, *carrierMesh.record)});
     }
 }
 
@@ -98,11 +101,10 @@ LayerBindings::RestMesh LayerBindings::restMeshOf(int layer) const {
     return {record, record->restVersion()};
 }
 
-/// A layer's vertices at rest as points of the layer that carries it.
-std::vector<float> LayerBindings::restPointsIn(int carrier, int carried, const LiveMeshRecord& mesh) const {
+/// A layer's points as points of the layer that carries it.
+std::vector<float> LayerBindings::pointsIn(int carrier, int carried, std::vector<float> points) const {
     const LayerGeometry geometry(document_.layers);
     const LayerPlacement from = geometry.placementOf(carried), to = geometry.placementOf(carrier);
-    std::vector<float> points = mesh.restVertices();
     for (std::size_t i = 0; i + 1 < points.size(); i += 2) {
         const QPointF point = to.toLayer(from.toDocument({points[i], points[i + 1]}));
         points[i] = float(point.x());

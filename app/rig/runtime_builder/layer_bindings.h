@@ -15,7 +15,7 @@ class LiveMeshRecord;
 
 /// Where the vertices of a layer lie in the meshes that carry it: those of the layers that it is bound to, and
 /// that of the unified image that it is a member of. Layers are bound at rest, and anew when one of the two
-/// meshes at rest has changed.
+/// meshes at rest has changed, or when they were moved against each other.
 class LayerBindings {
 public:
     /// Borrows both.
@@ -39,6 +39,7 @@ private:
     struct Binding {
         RestMesh carried;
         RestMesh carrier;
+        std::vector<float> place;  // where three corners of the carried layer lie in the carrier
         Chunk chunk;
     };
     template <class Chunk>
@@ -48,7 +49,7 @@ private:
     void keepOrBind(BindingsByPair<Chunk>& known, BindingsByPair<Chunk>& current, std::pair<int, int> key, int carried,
                     int carrier, Bind bind);
     RestMesh restMeshOf(int layer) const;
-    std::vector<float> restPointsIn(int carrier, int carried, const LiveMeshRecord& mesh) const;
+    std::vector<float> pointsIn(int carrier, int carried, std::vector<float> points) const;
 
     DocumentState& document_;
     const EngineSessionHolder& session_;

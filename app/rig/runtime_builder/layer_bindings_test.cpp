@@ -37,6 +37,11 @@ TEST(LayerBindings, BindAtRestAndAnewForAnotherMesh) {
     EXPECT_FLOAT_EQ(first.w3[1], 1);
     EXPECT_EQ(first.tri[4], -1);
 
+    LayerNode& head = *rig.document.layers.layerNodeById(rig.kHead);
+    head.x += 10;
+    EXPECT_EQ(rig.transport().tri[4], 6) << "now the nose lies on the head, column by column";
+    head.x -= 10;
+
     rig.setMesh(rig.kHead, 3);
     const TransformChunk coarser = rig.transport();
     EXPECT_NE(coarser.tri, first.tri);

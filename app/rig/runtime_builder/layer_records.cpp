@@ -1,6 +1,7 @@
 #include "app/rig/runtime_builder/layer_records.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 #include "app/document/model/document_state.h"
@@ -34,6 +35,15 @@ std::vector<int> ascending(const OrderedSet<int>& ids) {
     return sorted;
 }
 
+/// Whether the layer covers anything, in the numbers of a model file. With one that doesn't, the engine would
+/// refuse the whole model.
+bool coversAnything(const LayerNode& layer, const LayerChunkLook& look) {
+    const auto isNumber = [](double value) { return std::isfinite(float(value)); };
+    return layer.width >= 0 && layer.height >= 0 && float(look.scale) > 0 && float(look.scaleY) > 0 &&
+           isNumber(look.scale) && isNumber(look.scaleY) && isNumber(look.rotation) && isNumber(look.tx) &&
+           isNumber(look.ty);
+}
+
 class LayerRecordCollector {
 public:
     LayerRecordCollector(DocumentState& document, const LayerPixelStore& pixels, const LayerPayloads& payloads)
@@ -49,8 +59,8 @@ public:
             const bool isShown = visible && document_.layers.looks().flagOf(node.id, node.isVisible).value();
             if (const auto* group = layerAs<GroupLayer>(&node)) {
                 collect(group->children, opacity * group->opacity, isShown);
-            } else {
-                records.push_back(buildLayerRecord(node, opacity, isShown));
+            } else if (const LayerChunkLook look = lookOf(node, opacity, isShown); coversAnything(node, look)) {
+                records.push_back(buildLayerRecord(node, look));
             }
         }
     }
@@ -58,14 +68,14 @@ public:
     std::vector<LayerChunk> records;
 
 private:
-    LayerChunk buildLayerRecord(const LayerNode& node, double inheritedOpacity, bool visible) {
+    LayerChunk buildLayerRecord(const LayerNode& node, const LayerChunkLook& look) {
         LayerChunk record;
         record.id = node.id;
         record.kind = runtimeKind(node.kind());
         record.name = node.name;
         record.w = node.width;
         record.h = node.height;
-        record.look = lookOf(node, inheritedOpacity, visible);
+        record.look = look;
         record.parents = ascending(document_.part<PoseBindings>().linkedIds(node.id));
         if (const auto* unified = layerAs<UnifiedImageLayer>(&node))
             record.members = ascending(unified->memberLayerIds);

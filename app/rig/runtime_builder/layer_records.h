@@ -27,8 +27,8 @@ struct LayerPayloads {
     std::map<int, std::shared_ptr<const FfdBasis>> bases{};  // of the layer's first cage
 };
 
-/// A record for each layer but the groups, the bottom-most first. Throws RuntimeBlobError for a layer that
-/// a runtime model can't hold; the text is for the artist.
+/// A record for each layer but the groups and those that are scaled to nothing, the bottom-most first. Throws
+/// RuntimeBlobError for a layer that a runtime model can't hold; the text is for the artist.
 std::vector<LayerChunk> collectLayerRecords(DocumentState& document, const LayerPixelStore& pixels,
                                             const LayerPayloads& payloads = {});
 

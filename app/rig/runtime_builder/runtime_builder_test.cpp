@@ -239,7 +239,9 @@ TEST(RuntimeModelBuilder, KernelKeepsTheKeyframesThatFitItsLayout) {
         kernel.keyframes[2].target[rig.kFace] = {{1, 2}};
         return std::optional(kernel);
     };
-    const ModelData model = parsed(QCoro::waitFor(rig.builder.buildLive())->bytes);
+    const QByteArray file = QCoro::waitFor(rig.builder.buildLive())->bytes;
+    EXPECT_TRUE(loaded(file)) << "a fit of three keyframes would be refused";
+    const ModelData model = parsed(file);
     ASSERT_TRUE(model.hasKernel);
     ASSERT_EQ(model.kernel.samples.size(), 1u);
     EXPECT_EQ(model.kernel.samples[0].name, "KF 1");
@@ -247,6 +249,22 @@ TEST(RuntimeModelBuilder, KernelKeepsTheKeyframesThatFitItsLayout) {
     ASSERT_EQ(model.kernel.overrides.size(), 1u);
     EXPECT_THAT(model.kernel.overrides[0].points, ElementsAre(5, 3));
     EXPECT_EQ(model.kernel.regionNames[0].name, "Mouth");
+}
+
+TEST(RuntimeModelBuilder, LeavesOutWhatIsScaledToNothing) {
+    FullRig rig;
+    rig.document.layers.layerNodeById(rig.kHead)->scale = 0;      // carries the nose, and has poses
+    rig.document.layers.layerNodeById(rig.kBrow)->scaleY = -1;    // a member of the eyes
+    rig.document.layers.layerNodeById(rig.kFace)->scale = 1e-60;  // has a cage, eye poses, a clip and physics
+    const auto built = QCoro::waitFor(rig.builder.buildLive());
+    ASSERT_TRUE(built);
+    ASSERT_TRUE(loaded(built->bytes));
+    const ModelData model = parsed(built->bytes);
+    std::vector<int> order;
+    for (const auto& layer : model.layers) order.push_back(layer.id);
+    EXPECT_THAT(order, ElementsAre(rig.kEar, rig.kEyes, rig.kNose));
+    EXPECT_THAT(model.transportPairs, IsEmpty());
+    EXPECT_EQ(model.memberBindings.size(), 1u);
 }
 
 TEST(RuntimeModelBuilder, RefusesLayersThatNoModelCanHold) {

@@ -8,7 +8,7 @@ namespace quillo {
 
 bool NoticeCentre::hasWarning() const {
     return std::any_of(notices_.begin(), notices_.end(),
-                       [](const Notice& notice) { return notice.level == NoticeLevel::warning; });
+                       [](const Notice& notice) { return notice.level == AppNoticeKind::warning; });
 }
 
 int NoticeCentre::showNotice(Notice notice) {
@@ -34,7 +34,8 @@ void NoticeCentre::dismiss(int id) {
 void reportLoadRefused(NoticeCentre* notices, const QString& reason) {
     logLine("IOUtils", QStringLiteral("load refused - ") + reason);
     if (notices)
-        notices->showNotice({.message = reason, .level = NoticeLevel::warning, .key = QStringLiteral("load-refused")});
+        notices->showNotice(
+            {.message = reason, .level = AppNoticeKind::warning, .key = QStringLiteral("load-refused")});
 }
 
 }  // namespace quillo

@@ -9,11 +9,9 @@
 #include <QString>
 
 #include "app/base/change_notifier.h"
-#include "app/base/enum_names.h"
+#include "app/base/shell_enums.h"
 
 namespace quillo {
-
-QUILLO_ENUM(NoticeLevel, info, warning)
 
 /// A button beside a notice.
 struct NoticeAction {
@@ -23,7 +21,7 @@ struct NoticeAction {
 
 struct Notice {
     QString message{};
-    NoticeLevel level = NoticeLevel::info;
+    AppNoticeKind level = AppNoticeKind::info;
     QString key{};  // takes the place of a present notice with the same key, unless it is empty
     std::function<void()> onDismissed{};
     std::optional<NoticeAction> action{};
@@ -39,7 +37,7 @@ public:
     const std::vector<Notice>& notices() const { return notices_; }
     bool hasWarning() const;
 
-    ///   centre.showNotice({.message = text, .level = NoticeLevel::warning});
+    ///   centre.showNotice({.message = text, .level = AppNoticeKind::warning});
     /// Gives the notice's id.
     int showNotice(Notice notice);
     /// Nothing for a notice that is gone.

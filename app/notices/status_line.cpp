@@ -4,7 +4,7 @@
 
 namespace quillo {
 
-void StatusLine::show(QString text, NoticeLevel level) {
+void StatusLine::show(QString text, AppNoticeKind level) {
     flush();
     text_ = text;
     pending_ = Message{std::move(text), level};

@@ -13,7 +13,7 @@ class StatusLine : public ChangeNotifier {
 public:
     explicit StatusLine(NoticeCentre& notices) : notices_(notices) {}
 
-    void show(QString text, NoticeLevel level = NoticeLevel::info);
+    void show(QString text, AppNoticeKind level = AppNoticeKind::info);
     /// Empty while there is no message.
     const QString& text() const { return text_; }
     /// Ends the present message.
@@ -22,7 +22,7 @@ public:
 private:
     struct Message {
         QString text;
-        NoticeLevel level;
+        AppNoticeKind level;
     };
 
     NoticeCentre& notices_;

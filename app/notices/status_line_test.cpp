@@ -19,7 +19,7 @@ TEST(StatusLine, ArchivesEachMessageOnce) {
     EXPECT_EQ(line.text(), "Saved");
     EXPECT_TRUE(centre.notices().empty());
 
-    line.show("Cannot open a.txt", NoticeLevel::warning);
+    line.show("Cannot open a.txt", AppNoticeKind::warning);
     ASSERT_EQ(centre.notices().size(), 1u);
     EXPECT_EQ(centre.notices()[0].message, "Saved");
     EXPECT_EQ(line.text(), "Cannot open a.txt");
@@ -28,7 +28,7 @@ TEST(StatusLine, ArchivesEachMessageOnce) {
     line.flush();
     EXPECT_EQ(line.text(), "");
     ASSERT_EQ(centre.notices().size(), 2u);
-    EXPECT_EQ(centre.notices()[0].level, NoticeLevel::warning);
+    EXPECT_EQ(centre.notices()[0].level, AppNoticeKind::warning);
     EXPECT_EQ(changes, 4);
 }
 

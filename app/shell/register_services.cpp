@@ -12,6 +12,7 @@
 #include "app/engine/live/live_model_budget.h"
 #include "app/files/bundle/project_sections.h"
 #include "app/l10n/service/locale_service.h"
+#include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/preferences_store.h"
@@ -78,8 +79,9 @@ void addDocumentServices(ServiceLocator& services) {
                                         .dialogs = services.get<FileDialogs>(),
                                         .preferences = services.get<PreferencesStore>(),
                                         .database = services.get<AppDatabase>(),
+                                        .tasks = services.get<BackgroundTaskTracker>(),
                                         .status = services.get<StatusLine>(),
-                                        .notices = &services.get<NoticeCentre>()};
+                                        .notices = services.get<NoticeCentre>()};
         return std::make_unique<TabManager>(inputs);
     });
 }
@@ -103,6 +105,7 @@ void registerServices(ServiceLocator& services) {
     });
     addPlain<NoticeCentre>(services);
     addOver<StatusLine, NoticeCentre>(services);
+    addPlain<BackgroundTaskTracker>(services);
     addDocumentServices(services);
     addOver<AppOrchestrator, InputMappingService, WorkspaceLayoutStore, ActiveTool, TabManager>(services);
     addPlain<LogTail>(services);

@@ -9,6 +9,7 @@
 #include "app/base/log.h"
 #include "app/engine/bindings/engine_bindings.h"
 #include "app/l10n/service/locale_service.h"
+#include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/theme/theme_service.h"
@@ -80,13 +81,17 @@ Task<> registerNotices(AppSession&) {
 }
 
 Task<> attachEditorScreen(AppSession& app) {
-    auto screen = std::make_unique<EditorScreen>(services().get<TabManager>(), services().get<InputMappingService>(),
-                                                 services().get<StatusLine>());
+    TabManager& documents = services().get<TabManager>();
+    const StatusMessage::Sources status{.documents = documents,
+                                        .tasks = services().get<BackgroundTaskTracker>(),
+                                        .notices = services().get<NoticeCentre>(),
+                                        .line = services().get<StatusLine>()};
+    auto screen = std::make_unique<EditorScreen>(documents, services().get<InputMappingService>(), status);
     auto root = std::make_unique<AppRoot>(services().get<LocaleService>(), std::move(screen));
     new KeyboardFilter(services().get<AppOrchestrator>(), root.get());
-    new FileDropService(app.host.messenger(), services().get<TabManager>(), root.get());
+    new FileDropService(app.host.messenger(), documents, root.get());
     app.host.setRootWidget(platform::AppHost::kMainView, root.release());
-    services().get<TabManager>().autosaves().start();
+    documents.autosaves().start();
     co_return;
 }
 
@@ -105,13 +110,22 @@ Task<> installWindowCloseGuard(AppSession& app) {
     co_return;
 }
 
+// Where the desktop lists its windows, it shows which document is open.
+void nameWindow(platform::WindowControl& window, const TabManager& documents) {
+    const DocumentTabPtr& tab = documents.tabs()[std::size_t(documents.currentIndex())];
+    const QString program = QStringLiteral("Quillo Studio");
+    window.setTitle(tab->isEmpty() ? program : QStringLiteral("%1 – %2").arg(tab->title, program));
+}
+
 Task<> showMainWindow(AppSession& app) {
     platform::WindowControl& window = *app.window;
     window.setTitleBarHidden(true);
     window.setFullScreen(false);
     window.unmaximize();
     window.restore();
-    window.setTitle(QStringLiteral("Quillo Studio"));
+    const TabManager& documents = services().get<TabManager>();
+    nameWindow(window, documents);
+    app.windowName = documents.listen([&window, &documents] { nameWindow(window, documents); });
     window.show();
     window.focus();
     co_return;

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "app/base/subscription.h"
 #include "app/base/task.h"
 
 namespace quillo {
@@ -26,6 +27,7 @@ public:
     platform::AppHost& host;
     std::unique_ptr<platform::WindowControl> window;
     std::unique_ptr<WindowCloseGuard> closeGuard;
+    Subscription windowName;
 };
 
 }  // namespace quillo

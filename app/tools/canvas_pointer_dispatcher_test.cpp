@@ -34,6 +34,10 @@ struct LoggingTool : CanvasTool {
         edit().commit();
     }
     bool claims(const CanvasPointer& pointer) override { return pointer.position.x() > 300; }
+    bool deleteSelection() override {
+        log("delete");
+        return name == "physics";
+    }
     bool alsoSelects(const CanvasPointer& pointer) override { return pointer.position.y() > 200; }
 
     Calls& calls;
@@ -136,6 +140,16 @@ TEST_F(Canvas, ANewToolCancelsTheEditAndGetsNothingOfTheDrag) {
     EXPECT_THAT(take(), ElementsAre("ffd cancel", "ffd deactivated", "mesh activated"));
     choice.set(AppTool::lattice);  // has no tool here
     EXPECT_EQ(tools.active(), nullptr);
+}
+
+TEST_F(Canvas, TheActiveToolIsAskedFirstForADelete) {
+    choice.set(AppTool::mesh);
+    tools.add(AppTool::ffd, std::make_unique<LoggingTool>(calls, "ffd"));
+    EXPECT_FALSE(tools.deleteSelection());
+    tools.add(AppTool::mesh, std::make_unique<LoggingTool>(calls, "mesh"));
+    tools.add(AppTool::physics, std::make_unique<LoggingTool>(calls, "physics"));
+    EXPECT_TRUE(tools.deleteSelection());
+    EXPECT_THAT(take(), ElementsAre("ffd delete", "mesh activated", "mesh delete", "ffd delete", "physics delete"));
 }
 
 }  // namespace

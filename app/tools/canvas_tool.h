@@ -41,6 +41,8 @@ public:
     virtual bool takesClick(const CanvasPointer&) { return false; }
     /// Takes back a step of its own in place of the document's latest edit.
     virtual bool undo() { return false; }
+    /// Deletes what it has selected, as points of a cage. False when there is nothing: the layer is deleted then.
+    virtual bool deleteSelection() { return false; }
 
     /// Over the document, in its coordinates.
     virtual void paint(QPainter&) {}

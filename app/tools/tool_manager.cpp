@@ -1,5 +1,6 @@
 #include "app/tools/tool_manager.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 #include "app/base/log.h"
@@ -14,6 +15,7 @@ void ToolManager::add(AppTool name, std::unique_ptr<CanvasTool> tool) {
     std::unique_ptr<CanvasTool>& place = tools_[std::size_t(name)];
     if (place) throw std::logic_error("the session has a tool for " + enumText(name).toStdString() + " already");
     place = std::move(tool);
+    if (choice_) syncWithChoice();  // in a new session the artist goes on with the tool at hand
 }
 
 void ToolManager::addOverlay(AppTool name, std::unique_ptr<CanvasTool> tool) {
@@ -31,12 +33,19 @@ void ToolManager::syncWithChoice() {
     const AppTool name = choice_->value();
     CanvasTool* const chosen = tools_[std::size_t(name)].get();
     if (chosen == active_) return;
-    logLine("ToolManager", QStringLiteral("Syncing with AppTool -> ") + (chosen ? enumName(name) : QLatin1String("Select")));
+    logLine("ToolManager",
+            QStringLiteral("Syncing with AppTool -> ") + (chosen ? enumName(name) : QLatin1String("Select")));
     cancelEdits();
     if (active_) active_->deactivated();
     active_ = chosen;
     if (active_) active_->activated();
     notifyListeners();
+}
+
+bool ToolManager::deleteSelection() {
+    if (active_ && active_->deleteSelection()) return true;
+    return std::any_of(tools_.begin(), tools_.end(),
+                       [this](const auto& tool) { return tool && tool.get() != active_ && tool->deleteSelection(); });
 }
 
 void ToolManager::cancelEdits() {

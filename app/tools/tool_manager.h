@@ -28,6 +28,8 @@ public:
     void setRestingTools(std::unique_ptr<CanvasTool> base, std::unique_ptr<CanvasTool> marquee);
 
     CanvasTool* active() const { return active_; }
+    /// Offers a Delete to the active tool, then to the others. False when none took it.
+    bool deleteSelection();
     const std::vector<CanvasTool*>& overlays() const { return overlays_; }
     LayerPickTool& picker() { return picker_; }
     CanvasTool& base() { return base_ ? *base_ : picker_; }

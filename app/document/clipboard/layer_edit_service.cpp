@@ -1,5 +1,8 @@
 #include "app/document/clipboard/layer_edit_service.h"
 
+#include <algorithm>
+
+#include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
 #include "app/document/open/engine_meshes.h"
@@ -22,7 +25,11 @@ bool LayerEditService::copyLayer() {
 }
 
 bool LayerEditService::cutLayer() {
+    LayerSelection& selection = context_.document.selection;
+    const auto selected = selection.firstId();
+    if (!selected) return false;
     context_.commands.commitOpenEdits();
+    if (selection.primaryId() != selected) selection.select(selected);  // the primary layer is cut
     return cutSelectedLayer(context_.document, context_.pixels, context_.commands, clipboard_);
 }
 
@@ -46,6 +53,47 @@ bool LayerEditService::deleteSelectedLayer() {
     context_.commands.commitOpenEdits();
     context_.commands.push(std::make_unique<DeleteLayerCommand>(document, context_.pixels, *selected));
     return true;
+}
+
+// ---- Groups ----
+
+bool LayerEditService::groupLayers() {
+    const OrderedSet<int> members = context_.document.selection.selectedIds();
+    if (!context_.document.layers.document() || members.size() < 2) return false;
+    const auto& groups = context_.document.part<LayerGroups>();
+    const auto present = groups.groupOfLayer(*members.begin());
+    const bool isOneGroup = present && std::all_of(members.begin(), members.end(),
+                                                   [&](int layer) { return groups.groupOfLayer(layer) == present; });
+    LayerGroups after;
+    after.restore(groups.groups());
+    after.put(isOneGroup ? *present : groups.newGroupId(), members);
+    pushGroups(after.groups(), members);
+    return true;
+}
+
+bool LayerEditService::ungroupLayers() {
+    const auto& groups = context_.document.part<LayerGroups>();
+    for (const int layer : context_.document.selection.selectedIds()) {
+        const auto group = groups.groupOfLayer(layer);
+        if (!group) continue;
+        LayerGroups::Groups after = groups.groups();
+        const OrderedSet<int> members = after.get(*group)->layerIds;
+        after.erase(*group);
+        pushGroups(after, members);
+        return true;
+    }
+    return false;
+}
+
+/// The members are selected by the edit and by its undo, so that the artist sees what it was about.
+void LayerEditService::pushGroups(const LayerGroups::Groups& groups, const OrderedSet<int>& members) {
+    DocumentState& document = context_.document;
+    const auto set = [&document, members](const LayerGroups::Groups& groups) {
+        document.part<LayerGroups>().restore(groups);
+        document.selection.setAll(members);
+    };
+    context_.commands.push(std::make_unique<ClosureCommand>(
+        [=] { set(groups); }, [=, before = document.part<LayerGroups>().groups()] { set(before); }));
 }
 
 }  // namespace quillo

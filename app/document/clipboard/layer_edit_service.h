@@ -2,12 +2,15 @@
 
 #include <functional>
 
+#include "app/rig/model/groups/layer_groups.h"
+
 namespace quillo {
 
 struct EditorContext;
 struct LayerClipboard;
 
-/// Copy, cut, paste and delete for the layer that was selected first. The clipboard goes from document to document.
+/// What keys and menus do to layers: copy, cut, paste and delete for the one that was selected first, groups for all
+/// selected ones. The clipboard goes from document to document.
 class LayerEditService {
 public:
     /// Borrows both.
@@ -22,7 +25,14 @@ public:
     /// Tools that have something selected take a Delete for it; true when one did.
     std::function<bool()> deleteInTools;
 
+    /// Keeps the selected layers together from now on; a click on one selects them all. Needs two.
+    bool groupLayers();
+    /// Lets the group go that the first grouped one of the selected layers is in.
+    bool ungroupLayers();
+
 private:
+    void pushGroups(const LayerGroups::Groups& groups, const OrderedSet<int>& members);
+
     EditorContext& context_;
     LayerClipboard& clipboard_;
 };

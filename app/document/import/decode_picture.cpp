@@ -43,6 +43,7 @@ QImage decodeImageFile(const QString& path, const QString& name, AppLocalization
 
     QImageReader reader(path);
     reader.setDecideFormatFromContent(true);
+    reader.setAutoTransform(true);  // cameras tell how the picture was held
     const QSize size = reader.size();  // not valid when the format doesn't tell
     refuseTooLarge(size);
 

@@ -13,7 +13,6 @@
 #include "app/l10n/app_localizations.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/mesh/layer_mesh_sync.h"
-#include "app/settings/database/preferences_store.h"
 
 namespace quillo {
 
@@ -53,12 +52,20 @@ void install(EditorSession& session, const QString& path, int resolution, Layere
 }  // namespace
 
 Task<bool> ArtworkOpener::openPsdDocument(EditorSession& session, QString path) {
-    const int resolution = settingIntOrOne(preferences_.read(preferences::kWorkingResolution));
-    return open(session, path, resolution, loadPsdArtwork(workers_, path, resolution));
+    const WeakGuard alive = session.watch();
+    for (;;) {
+        const int resolution = workingResolutionOf(preferences_);
+        const bool isOpen = co_await open(session, path, resolution, loadPsdArtwork(workers_, path, resolution));
+        if (!isOpen || !alive || resolution == workingResolutionOf(preferences_)) co_return isOpen;
+    }
 }
 
 Task<bool> ArtworkOpener::importPngFolderInto(EditorSession& session, QString folder) {
     return open(session, folder, 1, loadPictureFolder(folder));
+}
+
+Task<bool> ArtworkOpener::loadPictureAsDocument(EditorSession& session, QString path) {
+    return open(session, path, 1, loadPicture(path));
 }
 
 Task<bool> ArtworkOpener::open(EditorSession& session, QString path, int resolution, Task<LayeredArtwork> reading) {

@@ -27,6 +27,8 @@ public:
     Task<bool> openPsdDocument(EditorSession& session, QString path);
     /// Every PNG and WebP picture below a folder.
     Task<bool> importPngFolderInto(EditorSession& session, QString folder);
+    /// One picture, which becomes a document with a single layer.
+    Task<bool> loadPictureAsDocument(EditorSession& session, QString path);
 
 private:
     Task<bool> open(EditorSession& session, QString path, int resolution, Task<LayeredArtwork> reading);

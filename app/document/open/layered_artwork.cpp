@@ -4,8 +4,11 @@
 #include <stdexcept>
 
 #include "app/base/json_record.h"
+#include "app/document/import/decode_picture.h"
 #include "app/document/import/picture_folder.h"
+#include "app/document/project/file_names.h"
 #include "app/engine/bindings/engine_worker_service.h"
+#include "app/settings/database/preferences_store.h"
 
 namespace quillo {
 
@@ -98,7 +101,24 @@ LayeredArtwork readPictures(const QString& folder, const AppLocalizations& messa
     return artwork;
 }
 
+LayeredArtwork readPicture(const QString& path, const AppLocalizations& messages) {
+    const QString name = displayNameOf(path);
+    const QImage picture = decodeImageFile(path, name, messages);
+    const LayerFields fields{.id = 1, .name = name, .width = picture.width(), .height = picture.height()};
+    LayeredArtwork artwork{.document = {.width = picture.width(), .height = picture.height()}};
+    artwork.document.rootLayers.push_back(std::make_unique<ImageLayer>(fields, true));
+    artwork.pixels[fields.id] = {
+        .width = picture.width(),
+        .height = picture.height(),
+        .raw = QByteArray(reinterpret_cast<const char*>(picture.constBits()), picture.sizeInBytes())};
+    return artwork;
+}
+
 }  // namespace
+
+int workingResolutionOf(const PreferencesStore& preferences) {
+    return settingIntOrOne(preferences.read(preferences::kWorkingResolution));
+}
 
 Task<LayeredArtwork> loadPsdArtwork(const EngineWorkerService& workers, QString path, int downsampleFactor) {
     return workers.runWithEngineInWorker(readPsd, std::move(path), downsampleFactor, currentMessages());
@@ -106,6 +126,10 @@ Task<LayeredArtwork> loadPsdArtwork(const EngineWorkerService& workers, QString 
 
 Task<LayeredArtwork> loadPictureFolder(QString folder) {
     return runInBackground(readPictures, std::move(folder), currentMessages());
+}
+
+Task<LayeredArtwork> loadPicture(QString path) {
+    return runInBackground(readPicture, std::move(path), currentMessages());
 }
 
 }  // namespace quillo

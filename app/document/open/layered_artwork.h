@@ -11,6 +11,7 @@
 namespace quillo {
 
 class EngineWorkerService;
+class PreferencesStore;
 
 /// What artwork on disk gives to a document.
 struct LayeredArtwork {
@@ -18,7 +19,10 @@ struct LayeredArtwork {
     std::map<int, LayerPixels> pixels{};  // by layer; a layer may lack them
 };
 
-// Both read in the background, and throw std::runtime_error with a text for the artist.
+/// What the user wants the pixels of layered artwork to be divided by.
+int workingResolutionOf(const PreferencesStore& preferences);
+
+// All read in the background, and throw std::runtime_error with a text for the artist.
 
 /// A PSD or PSB file, with its layers' pixels at 1/`downsampleFactor` of their size. The engine reads one file at a
 /// time; others wait for their turn.
@@ -26,5 +30,8 @@ Task<LayeredArtwork> loadPsdArtwork(const EngineWorkerService& workers, QString 
 
 /// Every PNG and WebP picture below a folder.
 Task<LayeredArtwork> loadPictureFolder(QString folder);
+
+/// One picture, as a document of its size with a single layer.
+Task<LayeredArtwork> loadPicture(QString path);
 
 }  // namespace quillo

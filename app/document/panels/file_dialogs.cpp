@@ -21,6 +21,9 @@ namespace quillo {
 
 namespace {
 
+constexpr int kDialogMargin = 20;
+constexpr int kButtonGap = 8;
+
 QWidget* owner() {
     if (QWidget* active = QApplication::activeWindow()) return active;
     for (QWidget* window : QApplication::topLevelWidgets())
@@ -28,11 +31,14 @@ QWidget* owner() {
     return nullptr;
 }
 
-/// As the app's language writes it, with the 24-hour clock where the system has it.
-QString timeOfDay(QTime time) {
-    if (!QLocale::system().timeFormat(QLocale::ShortFormat).contains(u'a', Qt::CaseInsensitive))
-        return time.toString(QStringLiteral("HH:mm"));
-    return QLocale(currentMessages().localeName()).toString(time, QLocale::ShortFormat);
+/// As the app's language writes it, with the 24-hour clock where the system has it; with the day unless it is today.
+QString timeText(const QDateTime& time) {
+    const QLocale locale(currentMessages().localeName());
+    const bool has24Hours = !QLocale::system().timeFormat(QLocale::ShortFormat).contains(u'a', Qt::CaseInsensitive);
+    const QString clock =
+        has24Hours ? time.toString(QStringLiteral("HH:mm")) : locale.toString(time.time(), QLocale::ShortFormat);
+    if (time.date() == QDate::currentDate()) return clock;
+    return locale.toString(time.date(), QLocale::ShortFormat) + u' ' + clock;
 }
 
 /// Shows a dialog and waits for its end. False when it was cancelled, or went away with its window.
@@ -70,30 +76,50 @@ QFileDialog* makeFileDialog(const QString& title, const QString& folder, const Q
     return dialog;
 }
 
-/// Asks with a few answers; gives the number of the one chosen, and `closed` for none.
+/// Files that are there; none when it was cancelled.
+Task<QStringList> pickFiles(QFileDialog::FileMode mode, QStringList extensions) {
+    QFileDialog* dialog = makeFileDialog(currentMessages().open(), QString(), extensions);
+    const DialogOwner deletes(dialog);
+    dialog->setFileMode(mode);
+    const bool isAccepted = co_await accepted(dialog);
+    if (!isAccepted) co_return QStringList();
+    co_return dialog->selectedFiles();
+}
+
+/// Asks whether to keep work or to give it up; gives the number of the answer, and `closed` for none. The answers are
+/// to keep it, to give it up, and perhaps to cancel; the second stands apart from the others.
 Task<int> ask(QString title, QString text, QStringList answers, int closed) {
-    auto* dialog = new QDialog(owner());
+    auto* dialog = new QDialog(owner(), Qt::Dialog | Qt::WindowTitleHint | Qt::WindowCloseButtonHint);
     const DialogOwner deletes(dialog);
     dialog->setWindowTitle(title);
     dialog->setFixedWidth(360);
-    auto* rows = new QVBoxLayout(dialog);
     auto* label = new QLabel(text, dialog);
     label->setTextFormat(Qt::PlainText);
     label->setWordWrap(true);
-    rows->addWidget(label);
     const auto chosen = std::make_shared<int>(closed);
-    auto* buttons = new QHBoxLayout;
-    rows->addLayout(buttons);
-    buttons->addStretch();
+    std::vector<QPushButton*> buttons;
     for (int i = 0; i < answers.size(); ++i) {
-        auto* button = new QPushButton(answers[i], dialog);
-        button->setDefault(i == 0);
-        buttons->addWidget(button);
-        QObject::connect(button, &QPushButton::clicked, dialog, [dialog, chosen, i] {
+        buttons.push_back(new QPushButton(answers[i], dialog));
+        QObject::connect(buttons.back(), &QPushButton::clicked, dialog, [dialog, chosen, i] {
             *chosen = i;
             dialog->accept();
         });
     }
+    buttons[0]->setDefault(true);
+    buttons[0]->setFocus();
+
+    auto* row = new QHBoxLayout;
+    row->setSpacing(kButtonGap);
+    row->addWidget(buttons[1]);
+    row->addStretch();
+    for (std::size_t i = 2; i < buttons.size(); ++i) row->addWidget(buttons[i]);
+    row->addWidget(buttons[0]);
+    auto* rows = new QVBoxLayout(dialog);
+    rows->setContentsMargins(kDialogMargin, kDialogMargin, kDialogMargin, kDialogMargin);
+    rows->setSpacing(kDialogMargin);
+    rows->addWidget(label);
+    rows->addLayout(row);
+
     co_await accepted(dialog);
     co_return *chosen;
 }
@@ -126,12 +152,13 @@ Task<QString> FileDialogs::pickSaveFile(SaveFileSuggestion suggestion) {
 
 Task<QStringList> FileDialogs::pickProjects() {
     const QStringList extensions{QStringLiteral("qilproject"), QStringLiteral("vntr")};
-    QFileDialog* dialog = makeFileDialog(QString(), QString(), extensions);
-    const DialogOwner deletes(dialog);
-    dialog->setFileMode(QFileDialog::ExistingFiles);
-    const bool isAccepted = co_await accepted(dialog);
-    if (!isAccepted) co_return QStringList();
-    co_return dialog->selectedFiles();
+    return pickFiles(QFileDialog::ExistingFiles, extensions);
+}
+
+Task<QString> FileDialogs::pickArtwork() {
+    const QStringList extensions{QStringLiteral("psd"), QStringLiteral("psb")};
+    const QStringList files = co_await pickFiles(QFileDialog::ExistingFile, extensions);
+    co_return files.value(0);
 }
 
 Task<std::optional<BundleSaveOptions>> FileDialogs::askSaveOptions() {
@@ -172,7 +199,7 @@ Task<UnsavedAnswer> FileDialogs::askUnsaved(QString name) {
 Task<RecoveryAnswer> FileDialogs::promptRecovery(QString name, RecoveryCandidate candidate) {
     const AppLocalizations messages = currentMessages();
     const QString title = messages.recoverUnsavedWork();
-    const QString time = timeOfDay(candidate.modified.time());
+    const QString time = timeText(candidate.modified);
     QString text = messages.nameHasUnsavedChangesFromTimeRestore(name, time);
     if (candidate.isStale) text = messages.unsavedChangesToNameFromTimeWere(name, time);
     const QStringList answers{messages.restore(), messages.discard()};

@@ -9,6 +9,7 @@ class FileDialogs final : public DocumentDialogs {
 public:
     Task<QString> pickSaveFile(SaveFileSuggestion suggestion) override;
     Task<QStringList> pickProjects() override;
+    Task<QString> pickArtwork() override;
     Task<std::optional<BundleSaveOptions>> askSaveOptions() override;
     Task<UnsavedAnswer> askUnsaved(QString name) override;
     Task<RecoveryAnswer> promptRecovery(QString name, RecoveryCandidate candidate) override;

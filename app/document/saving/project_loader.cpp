@@ -15,12 +15,12 @@
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/file_names.h"
 #include "app/document/project/open_project.h"
+#include "app/document/saving/recovery.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/editor_session.h"
 #include "app/files/depth/depth_maps.h"
 #include "app/l10n/app_localizations.h"
 #include "app/notices/notice_centre.h"
-#include "app/settings/database/preferences_store.h"
 
 namespace quillo {
 
@@ -39,14 +39,35 @@ QString refusalText() {
     }
 }
 
-/// An autosave is worth opening even when its project file can't be read any more.
-std::map<int, DeflatedBytes> readTexturesIfPossible(const QString& path) {
+struct ReadProject {
+    ProjectBundle bundle{};
+    std::set<int> savedLayers{};  // whose pixels are those of the project file
+};
+
+ReadProject readProject(const QString& path) {
+    ReadProject project{.bundle = readProjectBundle(path)};
+    for (const BundleLayerRecord& layer : project.bundle.layers)
+        if (layer.hasPixels()) project.savedLayers.insert(layer.layerId);
+    return project;
+}
+
+/// The textures that the autosave lacks are the project file's, and so are their sizes: it may have been saved at
+/// another resolution since. An autosave is worth opening even when its project file can't be read any more.
+ReadProject readAutosave(const QString& path, const QString& projectPath) {
+    ReadProject project{.bundle = readProjectBundle(path)};
     try {
-        return readBundleTextures(path);
+        const std::map<int, QSize> sizes = readTextureSizes(projectPath);
+        for (BundleLayerRecord& layer : project.bundle.layers) {
+            const auto size = sizes.find(layer.layerId);
+            if (layer.hasPixels() || size == sizes.end()) continue;
+            layer.texture.width = size->second.width();
+            layer.texture.height = size->second.height();
+        }
+        project.savedLayers = fillMissingTextures(project.bundle, readBundleTextures(projectPath));
     } catch (...) {
         logCurrentError("loadProject: no textures for the autosave");
-        return {};
     }
+    return project;
 }
 
 bool isReadableArtwork(const QString& path) { return isLayeredArtworkPath(path) && QFileInfo(path).isFile(); }
@@ -57,23 +78,33 @@ bool lacksPixels(const EditorContext& context) {
                        [&](const ImageLayer* layer) { return !context.pixels.contains(layer->id); });
 }
 
-/// The pixels of artwork, with the sizes of its layers in the document.
-struct ArtworkPixels {
-    explicit ArtworkPixels(LayeredArtwork& artwork) : pixels(std::move(artwork.pixels)) {
-        for (const ImageLayer* layer : pixelLayers(artwork.document.rootLayers))
-            sizes[layer->id] = {layer->width, layer->height};
-    }
-    std::map<int, LayerPixels> pixels;
-    std::map<int, QSize> sizes;
+/// What artwork gives to one layer of the document.
+struct ArtworkLayer {
+    QRect place{};  // in the document
+    int downsampleFactor = 1;
+    LayerPixels pixels{};
 };
+using ArtworkLayers = std::map<int, ArtworkLayer>;
 
-/// Gives layers the pixels of the artwork's layer of the same id and size: all of them, or those that have none.
-void takePixels(const EditorContext& context, ArtworkPixels artwork, bool onlyMissing) {
-    for (const ImageLayer* layer : pixelLayers(context.document.layers.document()->rootLayers)) {
-        const auto found = artwork.pixels.find(layer->id);
-        if (found == artwork.pixels.end() || artwork.sizes[layer->id] != QSize(layer->width, layer->height)) continue;
+QRect placeOf(const LayerNode& layer) { return {layer.x, layer.y, layer.width, layer.height}; }
+
+ArtworkLayers layersOf(LayeredArtwork& artwork) {
+    ArtworkLayers layers;
+    for (const ImageLayer* layer : pixelLayers(artwork.document.rootLayers))
+        if (const auto pixels = artwork.pixels.find(layer->id); pixels != artwork.pixels.end())
+            layers[layer->id] = {placeOf(*layer), layer->downsampleFactor, std::move(pixels->second)};
+    return layers;
+}
+
+/// Gives layers the pixels of the artwork's layer of the same id: all of them, or those that have none. Artwork that
+/// was changed since may have another layer under that id, which rarely lies in the very same place.
+void takePixels(const EditorContext& context, ArtworkLayers artwork, bool onlyMissing) {
+    for (ImageLayer* layer : pixelLayers(context.document.layers.document()->rootLayers)) {
+        const auto found = artwork.find(layer->id);
+        if (found == artwork.end() || found->second.place != placeOf(*layer)) continue;
         if (onlyMissing && context.pixels.contains(layer->id)) continue;
-        context.pixels.putRecord(layer->id, std::make_shared<LayerPixelRecord>(std::move(found->second)));
+        layer->downsampleFactor = found->second.downsampleFactor;
+        context.pixels.putRecord(layer->id, std::make_shared<LayerPixelRecord>(std::move(found->second.pixels)));
     }
 }
 
@@ -96,13 +127,6 @@ PixelRecords savedPixels(const LayerPixelStore& pixels, const std::set<int>& lay
     return saved;
 }
 
-std::set<int> layersWithPixels(const ProjectBundle& bundle) {
-    std::set<int> layers;
-    for (const BundleLayerRecord& layer : bundle.layers)
-        if (layer.hasPixels()) layers.insert(layer.layerId);
-    return layers;
-}
-
 }  // namespace
 
 Task<bool> ProjectLoader::loadProject(EditorSession& session, QString path, QString recovery) {
@@ -121,24 +145,21 @@ Task<bool> ProjectLoader::loadProject(EditorSession& session, QString path, QStr
 
 Task<> ProjectLoader::load(EditorSession& session, QString path, QString recovery) {
     const WeakGuard alive = session.watch();
-    const QString source = recovery.isEmpty() ? path : recovery;
     const std::optional<FileStamp> stamp = readFileStamp(path);
-    ProjectBundle bundle = co_await runInBackground(readProjectBundle, source);
-    std::set<int> saved;
+    ReadProject read;
     if (recovery.isEmpty()) {
-        saved = layersWithPixels(bundle);
+        read = co_await runInBackground(readProject, path);
     } else {
-        const std::map<int, DeflatedBytes> textures = co_await runInBackground(readTexturesIfPossible, path);
-        saved = fillMissingTextures(bundle, textures);
+        read = co_await runInBackground(readAutosave, recovery, path);
     }
     if (!alive) co_return;
 
     DocumentState& document = session.context().document;
-    const QString projectId = bundle.projectId.value_or(QString());
-    const std::optional<QString> cloudProjectId = bundle.cloudProjectId;
-    const QByteArray cover = bundle.cover;
-    const QString artworkPath = bundle.psdPath;
-    co_await install(session, std::move(bundle));
+    const QString projectId = read.bundle.projectId.value_or(QString());
+    const std::optional<QString> cloudProjectId = read.bundle.cloudProjectId;
+    const QByteArray cover = read.bundle.cover;
+    const QString artworkPath = read.bundle.psdPath;
+    co_await install(session, std::move(read.bundle));
     if (!alive) co_return;
 
     auto& files = document.part<DocumentFileState>();
@@ -148,14 +169,16 @@ Task<> ProjectLoader::load(EditorSession& session, QString path, QString recover
     files.cloudProjectId.set(cloudProjectId);
     files.cover.set(cover);
     files.fileStamp = stamp;
-    files.rememberSavedPixels(savedPixels(session.context().pixels, saved));
+    files.rememberSavedPixels(savedPixels(session.context().pixels, read.savedLayers));
     files.setPath(path);
     if (!recovery.isEmpty()) files.markModified();
     if (!document.layers.document()) co_return;
 
     document.layers.setWorkingResolution(derivedWorkingResolution(document.layers, session.context().pixels));
-    const int resolution = settingIntOrOne(preferences_.read(preferences::kWorkingResolution));
-    co_await reloadLayersAtResolution(session, resolution);
+    for (int resolution = 0; alive && resolution != workingResolutionOf(preferences_);) {
+        resolution = workingResolutionOf(preferences_);
+        co_await reloadLayersAtResolution(session, resolution);
+    }
     if (alive) co_await loadVisibleImages(session);
 }
 
@@ -165,11 +188,11 @@ Task<> ProjectLoader::install(EditorSession& session, ProjectBundle bundle) {
     const EditorContext& context = session.context();
     const int resolution = context.document.layers.workingResolution();
     std::optional<LayerDocument> tree = layerTreeOf(bundle);
-    std::optional<ArtworkPixels> artwork;
+    std::optional<ArtworkLayers> artwork;
     if (!tree && !bundle.psdPath.isEmpty()) {
         LayeredArtwork read = co_await loadPsdArtwork(workers_, bundle.psdPath, resolution);
         if (!alive) co_return;
-        artwork.emplace(read);
+        artwork = layersOf(read);
         tree = std::move(read.document);
     }
     session.resetSession();
@@ -184,9 +207,10 @@ Task<> ProjectLoader::install(EditorSession& session, ProjectBundle bundle) {
         if (!artwork && lacksPixels(context) && isReadableArtwork(bundle.psdPath)) {
             LayeredArtwork read = co_await loadPsdArtwork(workers_, bundle.psdPath, resolution);
             if (!alive) co_return;
-            artwork.emplace(read);
+            artwork = layersOf(read);
         }
         if (artwork) takePixels(context, std::move(*artwork), true);
+        session.putAtRest().dismiss();
         const std::vector<ImageLayer*> layers = pixelLayers(context.document.layers.document()->rootLayers);
         context.document.selection.select(layers.empty() ? std::nullopt : std::optional(layers.front()->id));
     } catch (...) {
@@ -210,8 +234,9 @@ Task<> ProjectLoader::reloadLayersAtResolution(EditorSession& session, int facto
     try {
         LayeredArtwork artwork = co_await loadPsdArtwork(workers_, path, factor);
         if (!alive || !layers.document()) co_return;
-        takePixels(context, ArtworkPixels(artwork), false);
+        takePixels(context, layersOf(artwork), false);
         layers.setWorkingResolution(factor);
+        co_await loadVisibleImages(session);
     } catch (...) {
         refusal = currentMessages().couldNotOpenTheFileError(currentErrorText());
     }

@@ -5,6 +5,7 @@
 
 #include <QBuffer>
 #include <QCoroFuture>
+#include <QCoroTimer>
 #include <QScopeGuard>
 
 #include "app/base/background.h"
@@ -23,10 +24,13 @@ namespace {
 
 constexpr int kCoverSize = 512;  // of the longer side, in pixels
 
-QSize coverSizeOf(const LayerDocument& document) {
-    const double scale = double(kCoverSize) / std::max(document.width, document.height);
+/// Empty when there is nothing to paint.
+QSize coverSizeOf(EditorSession& session) {
+    const LayerDocument* document = session.context().document.layers.document();
+    if (!document || document->width <= 0 || document->height <= 0) return {};
+    const double scale = double(kCoverSize) / std::max(document->width, document->height);
     const auto side = [scale](int length) { return std::clamp(int(std::ceil(length * scale)), 1, kCoverSize); };
-    return {side(document.width), side(document.height)};
+    return {side(document->width), side(document->height)};
 }
 
 DocumentFileState& filesOf(EditorSession& session) { return session.context().document.part<DocumentFileState>(); }
@@ -40,7 +44,7 @@ DocumentFileState& filesOf(EditorSession& session) { return session.context().do
 Task<> ProjectSaver::saveDocumentToPath(EditorSession& session, QString path, BundleSaveOptions options) {
     const WeakGuard alive = session.watch();
     const QString autosave = autosavePathOf(path);
-    const ProjectContent content = co_await writeBundleSafely(session, path, options);
+    const ProjectContent content = co_await writeBundleSafely(session, path, options, true);
     // An autosave under way would else come back after its removal.
     co_await waitForWrites(autosave);
     if (!alive) co_return deleteFileQuietly(autosave);
@@ -55,6 +59,36 @@ Task<> ProjectSaver::saveDocumentToPath(EditorSession& session, QString path, Bu
     notifyBundleWritten(files, path, true);
 }
 
+Task<> ProjectSaver::saveAndWaitForSync(EditorSession& session, QString path, BundleSaveOptions options) {
+    co_await saveDocumentToPath(session, path, options);
+    if (waitForUploads) co_await waitForUploads();
+}
+
+Task<> ProjectSaver::saveEmptyProject(EditorSession& session, QString path) {
+    DocumentState& document = session.context().document;
+    if (document.layers.document()) throw std::logic_error("a new project begins in an empty session");
+    const WeakGuard alive = session.watch();
+    const LoadingScope loading(session);  // nothing else is opened here meanwhile
+    const QString projectId = makeUuidV4();
+    const std::function<Task<ProjectBundle>()> collect = [&]() -> Task<ProjectBundle> {
+        if (!alive) throwSessionEnded();
+        ProjectBundle bundle{.projectId = projectId,
+                             .cloudProjectId = filesOf(session).cloudProjectId.value(),
+                             .sections = sections_.write(document)};
+        co_return bundle;
+    };
+    co_await writeInTurn(path, collect);
+    deleteFileQuietly(autosavePathOf(path));  // of the project that was replaced
+    if (!alive) co_return;
+
+    DocumentFileState& files = filesOf(session);
+    files.projectId = projectId;
+    files.fileStamp = readFileStamp(path);
+    files.rememberSavedPixels({});
+    files.setPath(path);
+    files.markSaved();
+}
+
 Task<bool> ProjectSaver::autosaveDocument(EditorSession& session) {
     DocumentFileState& files = filesOf(session);
     if (files.path().isEmpty() || !session.context().document.layers.document()) co_return false;
@@ -62,8 +96,8 @@ Task<bool> ProjectSaver::autosaveDocument(EditorSession& session) {
     const QString path = autosavePathOf(files.path());
     const BundleSaveOptions options{
         .includeTextures = false, .changedTexturesOnly = true, .recoveryOf = files.fileStamp};
-    const ProjectContent content = co_await writeBundleSafely(session, path, options);
-    if (!alive) co_return true;
+    const ProjectContent content = co_await writeBundleSafely(session, path, options, false);
+    if (!alive || autosavePathOf(files.path()) != path) co_return true;  // closed, or saved elsewhere meanwhile
     files.markAutosaved(content.edits);
     notifyBundleWritten(files, path, false);
     co_return true;
@@ -85,8 +119,24 @@ Task<> ProjectSaver::waitForWrites(QString path) {
     }
 }
 
-Task<ProjectContent> ProjectSaver::writeBundleSafely(EditorSession& session, QString path, BundleSaveOptions options) {
+Task<ProjectContent> ProjectSaver::writeBundleSafely(EditorSession& session, QString path, BundleSaveOptions options,
+                                                     bool isManual) {
     const WeakGuard alive = session.watch();
+    ProjectContent content;
+    const std::function<Task<ProjectBundle>()> collect = [&]() -> Task<ProjectBundle> {
+        if (alive) co_await prepareCover(session);
+        if (!alive) throwSessionEnded();
+        // Recovering turns the rig to the front, too: an autosave need not disturb it.
+        const auto restorer = isManual ? std::optional(session.putAtRest()) : std::nullopt;
+        content = collectContent(session, options);
+        co_return std::exchange(content.bundle, {});
+    };
+    co_await writeInTurn(path, collect);
+    co_return content;
+}
+
+/// Collects when the writes before are done.
+Task<> ProjectSaver::writeInTurn(QString path, std::function<Task<ProjectBundle>()> collect) {
     const auto write = std::make_shared<QPromise<void>>();
     write->start();
     const std::shared_ptr<QPromise<void>> earlier = std::exchange(pending_[path], write);
@@ -99,24 +149,37 @@ Task<ProjectContent> ProjectSaver::writeBundleSafely(EditorSession& session, QSt
         const QFuture<void> done = earlier->future();
         co_await done;
     }
-    if (!alive) throwSessionEnded();
+    ProjectBundle bundle = co_await collect();
+    co_await runInBackground(writeProjectBundle, path, std::move(bundle));
+}
 
+ProjectContent ProjectSaver::collectContent(EditorSession& session, const BundleSaveOptions& options) {
     DocumentFileState& files = filesOf(session);
     if (files.projectId.isEmpty()) files.projectId = makeUuidV4();
     files.cover.set(renderProjectCover(session));
-    ProjectContent content =
-        collectBundleContent(session.context().document, session.context().pixels, sections_, options);
-    co_await runInBackground(writeProjectBundle, path, std::move(content.bundle));
-    content.bundle = {};
-    co_return content;
+    return collectBundleContent(session.context().document, session.context().pixels, sections_, options);
+}
+
+/// In small steps, for large documents: the window answers in between.
+Task<> ProjectSaver::prepareCover(EditorSession& session) {
+    const WeakGuard alive = session.watch();
+    const auto isReady = [&] {
+        try {
+            const QSize size = coverSizeOf(session);
+            return !covers_ || size.isEmpty() || covers_->prepare(session.view(), size);
+        } catch (...) {
+            return true;  // renderProjectCover() tells
+        }
+    };
+    while (alive && !isReady()) co_await QCoro::sleepFor(std::chrono::milliseconds(0));
 }
 
 /// A document without a cover is saved all the same.
 QByteArray ProjectSaver::renderProjectCover(EditorSession& session) {
-    const LayerDocument* document = session.context().document.layers.document();
-    if (!covers_ || !document || document->width <= 0 || document->height <= 0) return {};
+    const QSize size = coverSizeOf(session);
+    if (!covers_ || size.isEmpty()) return {};
     try {
-        const QImage picture = covers_->render(session.view(), coverSizeOf(*document));
+        const QImage picture = covers_->render(session.view(), size);
         QByteArray png;
         QBuffer buffer(&png);
         buffer.open(QIODevice::WriteOnly);

@@ -23,10 +23,19 @@ public:
 
     /// Told of every file written; `isManual` is false for autosaves.
     std::function<void(DocumentFileState& files, const QString& path, bool isManual)> onBundleWritten;
+    /// Done when everything written has left for the cloud; empty while there is none.
+    std::function<Task<>()> waitForUploads;
 
     /// Makes `path` the document's file. Throws what kept the file from being written; the file and the document's
     /// state are then as before. Also throws when the session ends before its turn.
     Task<> saveDocumentToPath(EditorSession& session, QString path, BundleSaveOptions options = {});
+
+    /// The same, and waits until the cloud has the file, too.
+    Task<> saveAndWaitForSync(EditorSession& session, QString path, BundleSaveOptions options = {});
+
+    /// The start of a new project: a file without layers, which becomes that of the session. The session must be
+    /// empty. Throws like saveDocumentToPath().
+    Task<> saveEmptyProject(EditorSession& session, QString path);
 
     /// Writes what changed since the latest save beside the project file. False when there is nothing to write.
     Task<bool> autosaveDocument(EditorSession& session);
@@ -35,8 +44,12 @@ public:
     Task<> finishWrites();
 
 private:
-    Task<ProjectContent> writeBundleSafely(EditorSession& session, QString path, BundleSaveOptions options);
+    Task<ProjectContent> writeBundleSafely(EditorSession& session, QString path, BundleSaveOptions options,
+                                           bool isManual);
+    ProjectContent collectContent(EditorSession& session, const BundleSaveOptions& options);
+    Task<> writeInTurn(QString path, std::function<Task<ProjectBundle>()> collect);
     Task<> waitForWrites(QString path);
+    Task<> prepareCover(EditorSession& session);
     QByteArray renderProjectCover(EditorSession& session);
     void notifyBundleWritten(DocumentFileState& files, const QString& path, bool isManual);
 

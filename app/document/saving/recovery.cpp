@@ -10,18 +10,44 @@
 
 namespace quillo {
 
-std::optional<FileStamp> readRecoveryOf(const QString& autosavePath) {
+namespace {
+
+/// Null when it can't be read.
+Json readProjectEntry(const QString& path) {
     try {
-        ZipReader archive = ZipReader::openFile(autosavePath);
+        ZipReader archive = ZipReader::openFile(path);
         const ZipReader::Entry* entry = archive.entries().get(bundle::kProjectEntry);
-        if (!entry) return std::nullopt;
-        const Json project = parseJson(archive.read(*entry));
-        const auto stamp = project.find("recoveryOf");
-        if (stamp == project.end() || !stamp->is_object()) return std::nullopt;
-        return JsonReader<FileStamp>::read(*stamp);
+        return entry ? parseJson(archive.read(*entry)) : Json();
     } catch (const std::exception&) {
+        return {};
+    }
+}
+
+}  // namespace
+
+std::optional<FileStamp> readRecoveryOf(const QString& autosavePath) {
+    const Json project = readProjectEntry(autosavePath);
+    const auto stamp = project.find("recoveryOf");
+    if (stamp == project.end() || !stamp->is_object()) return std::nullopt;
+    try {
+        return JsonReader<FileStamp>::read(*stamp);
+    } catch (const JsonError&) {
         return std::nullopt;
     }
+}
+
+std::map<int, QSize> readTextureSizes(const QString& projectPath) {
+    std::map<int, QSize> sizes;
+    const Json project = readProjectEntry(projectPath);
+    try {
+        for (const Json& json : JsonRecord(project).list("layers")) {
+            const JsonRecord layer(json);
+            sizes[layer.get<int>("id")] = {layer.get<int>("texWidth"), layer.get<int>("texHeight")};
+        }
+    } catch (const JsonError&) {
+        return {};
+    }
+    return sizes;
 }
 
 Task<std::optional<RecoveryCandidate>> findAutosave(QString projectPath) {

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <map>
 #include <optional>
 
 #include <QDateTime>
+#include <QSize>
 #include <QString>
 
 #include "app/base/task.h"
@@ -22,5 +24,8 @@ Task<std::optional<RecoveryCandidate>> findAutosave(QString projectPath);
 
 /// The state of the project file that an autosave was made of; none when it doesn't tell or is unreadable.
 std::optional<FileStamp> readRecoveryOf(const QString& autosavePath);
+
+/// How large the textures of a project file are, by layer. None of an unreadable project.
+std::map<int, QSize> readTextureSizes(const QString& projectPath);
 
 }  // namespace quillo

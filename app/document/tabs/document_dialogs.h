@@ -29,6 +29,8 @@ public:
     /// A path that ends in the extension; empty when cancelled. The user agreed to replace a file that is there.
     virtual Task<QString> pickSaveFile(SaveFileSuggestion suggestion) = 0;
     virtual Task<QStringList> pickProjects() = 0;
+    /// A PSD or PSB file; empty when cancelled.
+    virtual Task<QString> pickArtwork() = 0;
     /// None when cancelled.
     virtual Task<std::optional<BundleSaveOptions>> askSaveOptions() = 0;
     /// Before a changed document is closed.

@@ -10,29 +10,29 @@ namespace {
 
 struct Extension {
     QLatin1StringView text;
-    BundleFileKind kind;
+    OpenedKind kind;
 };
 
 constexpr Extension kExtensions[] = {
-    {QLatin1StringView("qilproject"), BundleFileKind::project},
-    {QLatin1StringView("vntr"), BundleFileKind::project},
-    {QLatin1StringView("psd"), BundleFileKind::psd},
-    {QLatin1StringView("png"), BundleFileKind::picture},
-    {QLatin1StringView("jpg"), BundleFileKind::picture},
-    {QLatin1StringView("jpeg"), BundleFileKind::picture},
-    {QLatin1StringView("webp"), BundleFileKind::picture},
+    {QLatin1StringView("qilproject"), OpenedKind::project},
+    {QLatin1StringView("vntr"), OpenedKind::project},
+    {QLatin1StringView("psd"), OpenedKind::psd},
+    {QLatin1StringView("png"), OpenedKind::image},
+    {QLatin1StringView("jpg"), OpenedKind::image},
+    {QLatin1StringView("jpeg"), OpenedKind::image},
+    {QLatin1StringView("webp"), OpenedKind::image},
 };
 
 }  // namespace
 
-BundleFileKind bundleFileKindOf(const QString& path) {
+OpenedKind bundleFileKindOf(const QString& path) {
     const qsizetype dot = path.lastIndexOf(u'.');
     if (dot > std::max(path.lastIndexOf(u'/'), path.lastIndexOf(u'\\'))) {
         const QStringView extension = QStringView(path).sliced(dot + 1);
         for (const Extension& known : kExtensions)
             if (extension.compare(known.text, Qt::CaseInsensitive) == 0) return known.kind;
     }
-    return QFileInfo(path).isDir() ? BundleFileKind::folder : BundleFileKind::other;
+    return QFileInfo(path).isDir() ? OpenedKind::folder : OpenedKind::other;
 }
 
 }  // namespace quillo

@@ -1,32 +1,23 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <vector>
 
+#include "app/document/saving/working_resolution_watcher.h"
 #include "app/document/tabs/autosave_service.h"
 #include "app/document/tabs/document_dialogs.h"
 #include "app/document/tabs/recent_projects_table.h"
 #include "app/shell/documents/document_actions.h"
-#include "app/shell/editor/editor_controller.h"
+#include "app/shell/documents/document_tab.h"
 
 namespace quillo {
 
 class ArtworkOpener;
+class BackgroundTaskTracker;
 class NoticeCentre;
 class ProjectLoader;
 class ProjectSaver;
 class StatusLine;
-
-/// One open document.
-struct DocumentTab {
-    explicit DocumentTab(const EditorServices& services) : editor(services) {}
-
-    EditorController editor;
-    QString title{};
-};
-/// Shared, so that what waits for a file finds its tab again, wherever it stands by then.
-using DocumentTabPtr = std::shared_ptr<DocumentTab>;
 
 /// The open documents in the order of their tabs; there is always at least one, which may be empty.
 class TabManager final : public DocumentActions {
@@ -39,21 +30,27 @@ public:
         DocumentDialogs& dialogs;
         const PreferencesStore& preferences;
         AppDatabase& database;
+        BackgroundTaskTracker& tasks;
         StatusLine& status;
-        NoticeCentre* notices = nullptr;
+        NoticeCentre& notices;
     };
     explicit TabManager(const Inputs& inputs);
     ~TabManager() override;
 
     const std::vector<DocumentTabPtr>& tabs() const { return tabs_; }
     int currentIndex() const { return current_; }
+    std::vector<EditorSession*> sessions() const;
     AutosaveService& autosaves() { return autosaves_; }
 
-    EditorController* current() override { return &tabs_[std::size_t(current_)]->editor; }
+    EditorController* current() override { return &front()->editor; }
     void switchTo(int index);
+    Task<> showNext() override;
+    Task<> showPrevious() override;
 
     // ---- Opening: into the tab in front when it is empty, else into a new one ----
 
+    Task<> newProject() override;
+    Task<> importArtwork() override;
     Task<> openPaths(QStringList paths) override;
     Task<> openProjects() override;
 
@@ -62,13 +59,13 @@ public:
     Task<> save() override;
     /// Asks what to save, too.
     Task<> saveAs() override;
-    /// The runtime model of the document in front. False when the user cancelled, or it failed, which was told.
-    Task<bool> exportRuntime();
+    Task<> exportRuntime() override;
 
     // ---- Closing: a changed document is only closed when the user agrees ----
 
     /// False when it stays open; the last tab always does.
     Task<bool> closeTab(int index);
+    Task<> closeCurrent() override;
     /// Before the app ends. False when the user wants to stay.
     Task<bool> prepareToClose();
 
@@ -77,18 +74,26 @@ private:
 
     Task<> openPath(QString path);
     Task<> openProject(QString path);
-    Task<> importPsdAsProject(QString path);
-    Task<bool> openInTab(LoadAction load);
+    Task<> openArtwork(QString path, LoadAction load);
+    Task<bool> beginProject(EditorSession& session, QString path);
+    Task<DocumentTabPtr> openInTab(QString path, QString busyLabel, LoadAction load, bool needsNewTab = false);
 
     Task<bool> saveTab(DocumentTabPtr tab);
     Task<bool> saveDocumentAs(DocumentTabPtr tab, BundleSaveOptions options);
     Task<bool> saveToPath(DocumentTabPtr tab, QString path, BundleSaveOptions options);
-    Task<UnsavedAnswer> askBeforeClosing(DocumentTabPtr tab);
+    Task<QString> pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion suggestion);
+    void tellNotSaved(const QString& reason);
 
+    Task<UnsavedAnswer> askBeforeClosing(DocumentTabPtr tab);
+    Task<> forgetAutosaves(std::vector<DocumentTabPtr> tabs);
+
+    const DocumentTabPtr& front() const { return tabs_[std::size_t(current_)]; }
     /// -1 for a tab that was closed.
     int indexOf(const DocumentTabPtr& tab) const;
+    /// Null when no tab has the project.
+    DocumentTabPtr tabOf(const QString& projectPath) const;
     void addTab();
-    void removeTab(const DocumentTabPtr& tab, int next);
+    void removeTab(DocumentTabPtr tab);
     void bringToFront(int index);
     void recordRecent(DocumentTab& tab);
 
@@ -100,6 +105,7 @@ private:
     bool isOpening_ = false;
     bool isClosing_ = false;
     AutosaveService autosaves_;
+    WorkingResolutionWatcher resolutions_;
     LifetimeGuard guard_;
 };
 

@@ -20,7 +20,9 @@
 #include "app/engine/bindings/built_engine_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/files/bundle/project_sections.h"
+#include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
+#include "app/rig/mesh/mesh_notices.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
 #include "app/settings/database/preferences_store.h"
@@ -38,7 +40,9 @@ namespace {
 /// Answers as the test says; fails for questions that it didn't expect.
 struct ScriptedDialogs final : DocumentDialogs {
     std::deque<QString> savePaths;
+    std::deque<QString> artwork;
     std::deque<UnsavedAnswer> unsaved;
+    std::function<void()> whileAskingUnsaved = [] {};
     std::deque<RecoveryAnswer> recovery;
     bool wasStale = false;
     SaveFileSuggestion suggested;
@@ -55,8 +59,12 @@ struct ScriptedDialogs final : DocumentDialogs {
         co_return next(savePaths);
     }
     Task<QStringList> pickProjects() override { co_return QStringList(); }
+    Task<QString> pickArtwork() override { co_return next(artwork); }
     Task<std::optional<BundleSaveOptions>> askSaveOptions() override { co_return std::nullopt; }
-    Task<UnsavedAnswer> askUnsaved(QString) override { co_return next(unsaved); }
+    Task<UnsavedAnswer> askUnsaved(QString) override {
+        whileAskingUnsaved();
+        co_return next(unsaved);
+    }
     Task<RecoveryAnswer> promptRecovery(QString, RecoveryCandidate candidate) override {
         wasStale = candidate.isStale;
         co_return next(recovery);
@@ -85,6 +93,7 @@ struct Studio {
 
     AppDatabase database{QStringLiteral(":memory:")};
     PreferencesStore preferences{database};
+    BackgroundTaskTracker tasks;
     NoticeCentre notices;
     StatusLine status{notices};
     EngineWorkerService workers{builtEnginePath()};
@@ -105,8 +114,9 @@ struct Studio {
                      .dialogs = dialogs,
                      .preferences = preferences,
                      .database = database,
+                     .tasks = tasks,
                      .status = status,
-                     .notices = &notices}};
+                     .notices = notices}};
 };
 
 struct TabManagerTest : testing::Test {
@@ -145,14 +155,14 @@ struct TabManagerTest : testing::Test {
 
 TEST(FileKinds, GoByTheExtension) {
     const QTemporaryDir folder;
-    const std::pair<QString, BundleFileKind> cases[] = {
-        {QStringLiteral("/a/face.QILPROJECT"), BundleFileKind::project},
-        {QStringLiteral("C:\\a\\old.vntr"), BundleFileKind::project},
-        {QStringLiteral("face.Psd"), BundleFileKind::psd},
-        {QStringLiteral("a.b/face.jpeg"), BundleFileKind::picture},
-        {QStringLiteral("face.tar"), BundleFileKind::other},
-        {QStringLiteral("/missing.png/face"), BundleFileKind::other},
-        {folder.path(), BundleFileKind::folder},
+    const std::pair<QString, OpenedKind> cases[] = {
+        {QStringLiteral("/a/face.QILPROJECT"), OpenedKind::project},
+        {QStringLiteral("C:\\a\\old.vntr"), OpenedKind::project},
+        {QStringLiteral("face.Psd"), OpenedKind::psd},
+        {QStringLiteral("a.b/face.jpeg"), OpenedKind::image},
+        {QStringLiteral("face.tar"), OpenedKind::other},
+        {QStringLiteral("/missing.png/face"), OpenedKind::other},
+        {folder.path(), OpenedKind::folder},
     };
     for (const auto& [path, kind] : cases) EXPECT_EQ(bundleFileKindOf(path), kind) << path.toStdString();
 }
@@ -170,7 +180,10 @@ TEST_F(TabManagerTest, SavesArtworkAsAProjectAndOpensIt) {
 
     Task<> saving = studio.tabs.save();
     studio.moveLayer(6);
+    ASSERT_EQ(studio.tasks.tasks().size(), 1u);
+    EXPECT_EQ(studio.tasks.tasks()[0].label, QStringLiteral("Saving project…"));
     QCoro::waitFor(std::move(saving));
+    EXPECT_TRUE(studio.tasks.tasks().empty());
     EXPECT_EQ(studio.files().path(), project);
     EXPECT_TRUE(studio.files().isModified()) << "moved on while the file was written";
     EXPECT_TRUE(studio.files().needsAutosave());
@@ -191,6 +204,56 @@ TEST_F(TabManagerTest, SavesArtworkAsAProjectAndOpensIt) {
     next.open(project);
     EXPECT_EQ(next.tabs.tabs().size(), 2u) << "it is open already";
     EXPECT_EQ(next.tabs.currentIndex(), 0);
+
+    QCoro::waitFor(next.tabs.showPrevious());
+    EXPECT_EQ(next.tabs.currentIndex(), 1);
+    next.dialogs.savePaths = {project};
+    QCoro::waitFor(next.tabs.save());
+    EXPECT_THAT(next.status.text().toStdString(), HasSubstr("face is open in another tab"));
+    QCoro::waitFor(next.tabs.showNext());
+    QCoro::waitFor(next.tabs.closeCurrent());
+    EXPECT_EQ(next.tabs.tabs().size(), 1u);
+    EXPECT_EQ(next.files().path(), QString()) << "the artwork stays";
+}
+
+TEST_F(TabManagerTest, BeginsAProjectWithArtwork) {
+    Studio studio;
+    studio.dialogs.savePaths = {project};
+    studio.dialogs.artwork = {artwork};
+    QCoro::waitFor(studio.tabs.newProject());
+    EXPECT_EQ(studio.dialogs.suggested.name, QStringLiteral("Untitled.qilproject"));
+    EXPECT_EQ(studio.tabs.tabs().size(), 1u);
+    EXPECT_EQ(studio.files().path(), project);
+    EXPECT_FALSE(studio.files().isModified());
+
+    const QString other = folder.filePath(QStringLiteral("other.qilproject"));
+    studio.dialogs.savePaths = {other};
+    studio.dialogs.artwork = {QString()};
+    QCoro::waitFor(studio.tabs.newProject());
+    EXPECT_EQ(studio.tabs.currentIndex(), 1);
+    EXPECT_EQ(studio.files().path(), other) << "it waits for its artwork";
+
+    Studio next;
+    next.open(project);
+    EXPECT_EQ(next.colour(), qRgb(200, 0, 0));
+    next.open(other);
+    EXPECT_EQ(next.tabs.tabs().size(), 2u);
+    QImage picture(3, 2, QImage::Format_ARGB32);
+    picture.fill(qRgb(0, 200, 0));
+    const QString path = folder.filePath(QStringLiteral("hat.png"));
+    ASSERT_TRUE(picture.save(path));
+    next.open(path);
+    EXPECT_EQ(next.tabs.tabs().size(), 2u);
+    EXPECT_EQ(next.colour(), qRgb(0, 200, 0));
+    EXPECT_EQ(next.files().path(), other);
+    EXPECT_FALSE(next.files().isModified());
+}
+
+TEST_F(TabManagerTest, TellsWhatAMeshRefused) {
+    Studio studio;
+    studio.document().part<MeshNotices>().warning.notify(QStringLiteral("too fine"));
+    ASSERT_EQ(studio.notices.notices().size(), 1u);
+    EXPECT_EQ(studio.notices.notices()[0].message, QStringLiteral("too fine"));
 }
 
 TEST_F(TabManagerTest, TellsWhenAProjectCantBeSaved) {
@@ -211,8 +274,7 @@ TEST_F(TabManagerTest, OffersWhatACrashLeft) {
         double x;
         bool isKept;
     };
-    for (const Case& expected : {Case{RecoveryAnswer::later, 5, true}, Case{RecoveryAnswer::discard, 5, false},
-                                 Case{RecoveryAnswer::restore, 9, true}}) {
+    for (const Case& expected : {Case{RecoveryAnswer::discard, 5, false}, Case{RecoveryAnswer::restore, 9, true}}) {
         leaveAutosave(9);
         Studio studio;
         studio.dialogs.recovery = {expected.answer};
@@ -225,6 +287,38 @@ TEST_F(TabManagerTest, OffersWhatACrashLeft) {
         EXPECT_FALSE(studio.dialogs.wasStale);
         QFile::remove(autosave);
     }
+}
+
+TEST_F(TabManagerTest, AsksAgainAboutAnAutosaveThatGotNoAnswer) {
+    makeProject();
+    leaveAutosave(9);
+    {
+        Studio studio;
+        studio.dialogs.recovery = {RecoveryAnswer::later};
+        studio.open(project);
+        EXPECT_EQ(studio.layerX(), 5);
+        studio.moveLayer(6);
+        QCoro::waitFor(studio.tabs.save());
+        studio.moveLayer(7);
+        EXPECT_EQ(QCoro::waitFor(studio.tabs.autosaves().runOnce()), 1);
+    }
+    const struct {
+        RecoveryAnswer answer;
+        double x;
+        bool isStale;
+    } openings[] = {
+        {RecoveryAnswer::later, 6, false}, {RecoveryAnswer::discard, 6, false}, {RecoveryAnswer::restore, 9, true}};
+    for (const auto& [answer, x, isStale] : openings) {
+        Studio studio;
+        studio.dialogs.recovery = {answer};
+        studio.open(project);
+        EXPECT_EQ(studio.layerX(), x);
+        EXPECT_EQ(studio.dialogs.wasStale, isStale);
+        if (answer == RecoveryAnswer::restore) QCoro::waitFor(studio.tabs.save());
+    }
+    Studio last;
+    last.open(project);
+    EXPECT_EQ(last.layerX(), 9) << "and no question is left";
 }
 
 TEST_F(TabManagerTest, KeepsTheAutosaveOfADamagedProject) {
@@ -283,6 +377,18 @@ TEST_F(TabManagerTest, AsksBeforeAChangedDocumentIsClosed) {
     studio.moveLayer(5);
     studio.dialogs.unsaved = {UnsavedAnswer::discard};
     EXPECT_TRUE(QCoro::waitFor(studio.tabs.prepareToClose()));
+
+    studio.open(project);
+    studio.moveLayer(8);
+    std::optional<Task<int>> autosaving;
+    studio.dialogs.whileAskingUnsaved = [&] {
+        studio.moveLayer(9);
+        autosaving = studio.tabs.autosaves().runOnce();
+    };
+    studio.dialogs.unsaved = {UnsavedAnswer::discard};
+    EXPECT_TRUE(QCoro::waitFor(studio.tabs.closeTab(1)));
+    EXPECT_EQ(QCoro::waitFor(std::move(*autosaving)), 1);
+    EXPECT_FALSE(QFile::exists(autosave)) << "the changes were given up";
 }
 
 TEST_F(TabManagerTest, ExportsARuntimeModel) {
@@ -290,7 +396,7 @@ TEST_F(TabManagerTest, ExportsARuntimeModel) {
     studio.open(artwork);
     const QString path = folder.filePath(QStringLiteral("face.qilruntime"));
     studio.dialogs.savePaths = {path};
-    EXPECT_TRUE(QCoro::waitFor(studio.tabs.exportRuntime()));
+    QCoro::waitFor(studio.tabs.exportRuntime());
     EXPECT_EQ(studio.dialogs.suggested.name, QStringLiteral("face.qilruntime"));
     const QByteArray bytes = readFile(path);
     CoreModel* const model = builtEngine().core.Core_LoadFromMemory(

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/base/guarded.h"
 #include "app/document/commands/layer_changes.h"
 #include "app/document/project/document_file_state.h"
 #include "app/engine/context/canvas_marks.h"
@@ -9,6 +10,7 @@
 #include "app/rig/model/live/eye_queries.h"
 #include "app/rig/model/live/pose_direction_state.h"
 #include "app/rig/model/live/pose_layer_registry.h"
+#include "app/shell/editor/rest_pose.h"
 #include "app/stage/model/depth/depth_store.h"
 #include "app/tracker/library/mocap_library.h"
 
@@ -34,6 +36,7 @@ EditorController::EditorController(const EditorServices& services)
             .budget = services.budget}),
       ticker_(rig_),
       context_{document_, pixels_, images_, commands_, engine_, rig_, viewport_},
+      childEdits_(document_, commands_, rig_),
       lifecycle_(context_, bases_),
       cageFitter_(document_, engine_, bases_),
       cageRetrofit_(document_, cageFitter_),
@@ -42,12 +45,17 @@ EditorController::EditorController(const EditorServices& services)
       layerEdits_(context_, services.clipboard),
       tools_(context_, services.tool),
       pointer_(context_, tools_) {
+    layerEdits_.deleteInTools = [this] {
+        if (!tools_.deleteSelection()) return false;
+        notifyListeners();
+        return true;
+    };
     commands_.setCommandHook([this](const DocumentCommand& command) { onCommand(command); });
 
     const auto tell = [this] { notifyListeners(); };
     listeners_.listen(commands_, tell);
     listeners_.listen(document_.layers, [this] {
-        fitNewDocument();
+        if (!viewport_.fitted) fitDocumentInView();
         notifyListeners();
     });
     listeners_.listen(document_.selection, tell);
@@ -61,7 +69,32 @@ EditorController::~EditorController() { dispose(); }
 
 void EditorController::onCommand(const DocumentCommand& command) {
     document_.part<DocumentFileState>().markModified();
-    if (!command.affectedLayerIds().empty()) rig_.pushEditNow();
+    const OrderedSet<int> layers = command.affectedLayerIds();
+    if (const auto edited = editedAtRest_.lock()) edited->insertAll(layers);
+    childEdits_.follow(command);
+    if (!layers.empty()) rig_.pushEditNow();
+}
+
+// ---- At rest ----
+
+SessionRestorer EditorController::putAtRest() {
+    auto edited = editedAtRest_.lock();
+    if (!edited) editedAtRest_ = edited = std::make_shared<OrderedSet<int>>();
+    const RestPose before(document_);
+    showPose();
+    const auto isSameDocument = [this, alive = guard_.watch(), revision = document_.layers.documentRevision()] {
+        return alive && document_.layers.documentRevision() == revision;
+    };
+    return SessionRestorer([=, this] {
+        if (!isSameDocument()) return;
+        before.restore(*edited);
+        showPose();
+    });
+}
+
+/// What the rig moves follows at once: its cages are saved with the document.
+void EditorController::showPose() {
+    if (rig_.isAttached()) runGuarded("EditorController: pose", [this] { rig_.frame(0); });
 }
 
 // ---- Another document ----
@@ -109,9 +142,9 @@ void EditorController::clearRecords() {
     document_.part<CanvasMarks>().highlighted.set({});
 }
 
-void EditorController::fitNewDocument() {
+void EditorController::fitDocumentInView() {
     const LayerDocument* document = document_.layers.document();
-    if (!document || viewport_.fitted || viewport_.size().isEmpty()) return;
+    if (!document || viewport_.size().isEmpty()) return;
     viewport_.fitted = true;
     viewport_.fitToView(QSizeF(document->width, document->height));
 }
@@ -144,8 +177,8 @@ void EditorController::dispose() {
     listeners_.clear();
     isRunning_ = false;
 
-    tools_.dispose();
     ticker_.dispose();
+    tools_.dispose();
     rig_.dispose();
     lifecycle_.dispose();
     models_.dispose();

@@ -19,6 +19,7 @@
 #include "app/rig/mesh/mesh_layer_builder.h"
 #include "app/rig/mesh/remesh_service.h"
 #include "app/rig/runtime_builder/runtime_builder.h"
+#include "app/shell/editor/child_layer_edits.h"
 #include "app/shell/editor/editor_layer_view.h"
 #include "app/tools/canvas_pointer_dispatcher.h"
 #include "app/tools/tool_manager.h"
@@ -63,7 +64,11 @@ public:
     ToolManager& tools() { return tools_; }
     CanvasPointerDispatcher& pointer() { return pointer_; }
 
+    /// Shows the whole document.
+    void fitDocumentInView();
+
     void resetSession() override;
+    SessionRestorer putAtRest() override;
     void setActive(bool active) override;
     void dispose() override;
 
@@ -73,14 +78,15 @@ private:
     void stopRunning();
     void clearRecords();
     void clearFrame();
-    void fitNewDocument();
     void onCommand(const DocumentCommand& command);
+    void showPose();
 
     const EditorServices with_;
     bool isActive_ = false;
     bool isRunning_ = false;
     bool isDisposed_ = false;
     OrderedSet<int> removedLayers_;  // that the engine still has vertices of
+    std::weak_ptr<OrderedSet<int>> editedAtRest_;  // expired unless somebody holds the rig at rest
 
     FrameTimings timings_;
     CommandStack commands_;
@@ -95,6 +101,7 @@ private:
     LiveRig rig_;
     EditorTicker ticker_;
     EditorContext context_;  // of the parts above, for those below
+    ChildLayerEdits childEdits_;
     LayerLifecycle lifecycle_;
     EngineCageFitter cageFitter_;
     CageRetrofitService cageRetrofit_;

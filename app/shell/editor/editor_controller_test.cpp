@@ -1,6 +1,7 @@
 #include "app/shell/editor/editor_controller.h"
 
 #include <QCoroTask>
+#include <QLineF>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -9,7 +10,10 @@
 #include "app/engine/bindings/engine_values.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/notices/notice_centre.h"
+#include "app/rig/commands/cage_commands.h"
+#include "app/rig/model/live/pose_direction_state.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
 #include "app/settings/database/preferences_store.h"
@@ -73,6 +77,57 @@ TestFile portrait(std::uint8_t red) {
 }
 
 bool waitFor(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 10000); }
+
+/// The eye rides with the face on a pose layer; each of the two has a cage.
+struct RiddenEye : OpenEditor {
+    RiddenEye() : OpenEditor(portrait(200)) {
+        for (const int layer : {idOf("face"), eye}) EXPECT_TRUE(QCoro::waitFor(editor.remesh().remeshLayer(layer)));
+        const MeshSpacing spacing{.padding = 6, .minSpacing = 8, .maxSpacing = 20};
+        EXPECT_TRUE(QCoro::waitFor(editor.meshLayers().buildPoseLayer({idOf("face"), eye}, spacing)));
+        pose = *document.selection.firstId();
+        putCage(pose, 100);
+        putCage(eye, 10);
+        document.part<PoseKeyframeStore>().add(pose, PoseKeyframe{.deltas = std::vector<QPointF>(4)});
+        editor.setActive(true);
+        EXPECT_TRUE(waitFor([&] {
+            return editor.rig().model() && eyeFollows({0, 6});
+        })) << editor.rig().lastError().toStdString();
+        move(pose, {});
+    }
+    void putCage(int layer, double size) {
+        document.part<MeshStore>().putCage(Cage(QStringLiteral("cage_%1").arg(layer), layer,
+                                                {{0, 0}, {size, 0}, {size, size}, {0, size}},
+                                                {{0, 1}, {1, 2}, {2, 3}, {3, 0}}, {0, 1, 2, 3}, {}));
+    }
+    const Cage& cageOf(int layer) { return *document.part<MeshStore>().firstCageOfLayer(layer); }
+    /// As the pose panel does it, which leaves no undo step.
+    void move(int layer, QPointF by) {
+        document.part<MeshStore>().setCageDeltas(cageOf(layer).id(), std::vector<QPointF>(4, by));
+        show();
+    }
+    bool eyeFollows(QPointF by) {
+        move(pose, by);
+        return QLineF(eyeDelta(), by).length() < 0.1;
+    }
+    void edit(int layer, QPointF by) {
+        std::vector<QPointF> after = cageOf(layer).controlDeltas();
+        for (QPointF& delta : after) delta += by;
+        editor.context().commands.push(
+            std::make_unique<SetCageDeltasCommand>(document, cageOf(layer).id(), cageOf(layer).controlDeltas(), after));
+        show();
+    }
+    void show() {
+        for (int i = 0; i < 3; ++i) editor.rig().frame(0.016);
+    }
+    QPointF eyeDelta() { return cageOf(eye).controlDeltas()[0]; }
+
+    const int eye = idOf("eye");
+    int pose = -1;
+};
+
+void expectNear(QPointF point, QPointF expected) {
+    EXPECT_LT(QLineF(point, expected).length(), 0.1) << point.x() << ", " << point.y();
+}
 
 }  // namespace
 
@@ -194,6 +249,8 @@ TEST(EditorController, MovesLayersWithinAndBetweenDocuments) {
     LayerEditService& edits = studio.editor.layerEdits();
     CommandStack& commands = studio.editor.context().commands;
 
+    studio.document.selection.select(studio.idOf("face"));
+    studio.document.selection.setAll({eye});  // as a click on a group does
     EXPECT_TRUE(edits.cutLayer());
     EXPECT_EQ(studio.editor.view().layerById(eye), nullptr);
     EXPECT_EQ(studio.editor.view().layerImage(eye), nullptr);
@@ -217,6 +274,50 @@ TEST(EditorController, MovesLayersWithinAndBetweenDocuments) {
     const std::size_t steps = commands.undoList().size();
     EXPECT_TRUE(edits.deleteSelectedLayer());
     EXPECT_EQ(commands.undoList().size(), steps) << "a tool took it";
+}
+
+TEST(EditorController, KeepsEditsOfLayersThatRideOnOthers) {
+    RiddenEye studio;
+    CommandStack& commands = studio.editor.context().commands;
+    studio.edit(studio.eye, {4, 0});
+    expectNear(studio.eyeDelta(), {4, 0});
+    studio.move(studio.pose, {0, 6});
+    expectNear(studio.eyeDelta(), {4, 6});
+    studio.edit(studio.eye, {0, 3});
+    expectNear(studio.eyeDelta(), {4, 9});
+    commands.undo();
+    studio.show();
+    expectNear(studio.eyeDelta(), {4, 6});
+    commands.redo();
+    commands.undo();
+    commands.undo();
+    studio.show();
+    expectNear(studio.eyeDelta(), {0, 6});
+    studio.move(studio.pose, {});
+    expectNear(studio.eyeDelta(), {0, 0});
+}
+
+TEST(EditorController, LiesAtRestWhileItIsSaved) {
+    RiddenEye studio;
+    auto& directions = studio.document.part<PoseDirectionState>();
+    directions.set(studio.pose, {{0.5, 0}, 10});
+    studio.show();
+    studio.move(studio.pose, {0, 6});
+    studio.edit(studio.eye, {0, 3});
+    {
+        const SessionRestorer atRest = studio.editor.putAtRest();
+        EXPECT_EQ(*directions.find(studio.pose), PoseDirection());
+        EXPECT_TRUE(studio.cageOf(studio.pose).isAtRest());
+        expectNear(studio.eyeDelta(), {0, 0});
+    }
+    expectNear(directions.find(studio.pose)->direction, {0.5, 0});
+    expectNear(studio.eyeDelta(), {0, 9});
+
+    {
+        const SessionRestorer atRest = studio.editor.putAtRest();
+        studio.edit(studio.pose, {2, 0});
+    }
+    expectNear(studio.cageOf(studio.pose).controlDeltas()[0], {2, 0});  // what was edited meanwhile stays
 }
 
 }  // namespace quillo

@@ -42,7 +42,10 @@ AppOrchestrator::AppOrchestrator(const InputMappingService& bindings, WorkspaceL
                 [this] {
                     EditorController* const editor = documents_.current();
                     return editor ? &editor->context().viewport : nullptr;
-                }) {}
+                }) {
+    logLine("AppOrchestrator",
+            QStringLiteral("Input config loaded. Commands: %1").arg(bindings.globalBindings().size()));
+}
 
 // ---- Workspace and tool ----
 

@@ -1,5 +1,6 @@
 #include "app/shell/orchestrator/app_orchestrator.h"
 
+#include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QTemporaryDir>
@@ -9,6 +10,7 @@
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
+#include "app/rig/model/groups/layer_groups.h"
 #include "app/settings/assets/asset_path_testing.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
@@ -26,10 +28,16 @@ namespace {
 
 struct LoggingDocuments : DocumentActions {
     EditorController* current() override { return editor; }
+    Task<> newProject() override { return log("new"); }
+    Task<> importArtwork() override { return log("import"); }
     Task<> openPaths(QStringList) override { return log("open"); }
     Task<> openProjects() override { return log("choose"); }
     Task<> save() override { return log("save"); }
     Task<> saveAs() override { return log("save as"); }
+    Task<> exportRuntime() override { return log("export"); }
+    Task<> showNext() override { return log("next"); }
+    Task<> showPrevious() override { return log("previous"); }
+    Task<> closeCurrent() override { return log("close"); }
     Task<> log(const char* what) {
         calls.push_back(what);
         co_return;
@@ -105,10 +113,13 @@ TEST_F(Orchestrator, KeysRunWhatTheyAreBoundTo) {
     EXPECT_TRUE(key(Qt::Key_Escape));
     EXPECT_EQ(tool.value(), AppTool::select);
 
-    EXPECT_TRUE(key(Qt::Key_S, Qt::ControlModifier));
-    EXPECT_TRUE(key(Qt::Key_S, Qt::ControlModifier | Qt::ShiftModifier));
-    EXPECT_TRUE(key(Qt::Key_O, Qt::ControlModifier));
-    EXPECT_THAT(documents.calls, ElementsAre("save", "save as", "choose"));
+    const Qt::KeyboardModifiers both = Qt::ControlModifier | Qt::ShiftModifier;
+    for (const Qt::Key pressed : {Qt::Key_N, Qt::Key_S, Qt::Key_O, Qt::Key_W, Qt::Key_Tab})
+        EXPECT_TRUE(key(pressed, Qt::ControlModifier));
+    EXPECT_TRUE(key(Qt::Key_S, both));
+    EXPECT_TRUE(key(Qt::Key_Backtab, both));
+    EXPECT_FALSE(key(Qt::Key_0, Qt::ControlModifier)) << "no document";
+    EXPECT_THAT(documents.calls, ElementsAre("new", "save", "choose", "close", "next", "save as", "previous"));
 }
 
 TEST_F(Orchestrator, AWindowsKeysComeHereUnlessSomebodyTypes) {
@@ -155,6 +166,48 @@ TEST_F(Orchestrator, EditsAndMovesTheViewOfTheDocumentInFront) {
     view.toDocument({400, 300}, centre);
     EXPECT_NEAR(centre.x(), 400, 1e-6);
     EXPECT_NEAR(centre.y(), 300, 1e-6);
+}
+
+TEST_F(Orchestrator, AKeyThatOpensADialogIsNoLongerHeld) {
+    EditorForTests session;
+    documents.editor = &session.editor;
+    const Viewport& view = session.editor.context().viewport;
+    session.editor.context().viewport.setSize({800, 600});
+    const KeyboardFilter filter(orchestrator);
+    QWidget window;
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+    QTest::keyPress(window.windowHandle(), Qt::Key_S);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view.transform().dy() < -20; }));
+    QDialog dialog(&window);
+    dialog.open();
+    const QTransform before = view.transform();
+    QTest::qWait(60);
+    EXPECT_EQ(view.transform(), before);
+}
+
+TEST_F(Orchestrator, GroupsTheSelectedLayers) {
+    EditorForTests session;
+    documents.editor = &session.editor;
+    DocumentState& document = session.editor.context().document;
+    document.layers.setDocument(LayerDocument{.width = 20, .height = 10});
+    LayerGroups& groups = document.part<LayerGroups>();
+    groups.put("eg_1", {1, 2});
+
+    document.selection.setAll({2});
+    key(Qt::Key_G, Qt::ControlModifier);
+    EXPECT_EQ(groups.groupOfLayer(1), "eg_1") << "one layer is no group";
+    document.selection.setAll({2, 3});
+    key(Qt::Key_G, Qt::ControlModifier);
+    EXPECT_EQ(groups.groupOfLayer(3), "eg_2");
+    document.selection.select(3);
+    key(Qt::Key_G, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ(groups.groupOfLayer(3), std::nullopt);
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(document.selection.selectedIds(), (OrderedSet<int>{2, 3}));
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(groups.groups().size(), 1u);
+    EXPECT_EQ(groups.groupOfLayer(2), "eg_1");
 }
 
 TEST(ViewKeyTicker, MovesAtTheSameSpeedInEveryDirection) {

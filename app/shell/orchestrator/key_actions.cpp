@@ -23,12 +23,20 @@ struct DocumentKey {
     Task<> (DocumentActions::*run)();
 };
 
-// The keys of the file menu, the same in every program. The user's own bindings come first.
+// The keys of the file menu and the tabs, as in other programs. The user's own bindings come first.
 constexpr DocumentKey kDocumentKeys[] = {
+    {{.key = Qt::Key_N, .ctrl = true}, &DocumentActions::newProject},
     {{.key = Qt::Key_S, .ctrl = true}, &DocumentActions::save},
     {{.key = Qt::Key_S, .ctrl = true, .shift = true}, &DocumentActions::saveAs},
+    {{.key = Qt::Key_E, .ctrl = true}, &DocumentActions::exportRuntime},
     {{.key = Qt::Key_O, .ctrl = true}, &DocumentActions::openProjects},
+    {{.key = Qt::Key_I, .ctrl = true}, &DocumentActions::importArtwork},
+    {{.key = Qt::Key_W, .ctrl = true}, &DocumentActions::closeCurrent},
+    {{.key = Qt::Key_Tab, .ctrl = true}, &DocumentActions::showNext},
+    {{.key = Qt::Key_Tab, .ctrl = true, .shift = true}, &DocumentActions::showPrevious},
 };
+
+constexpr KeyChord kFitKey{.key = Qt::Key_0, .ctrl = true};
 
 struct ToolKey {
     AppAction action;
@@ -79,7 +87,9 @@ bool AppOrchestrator::runDocumentKey(const QKeyEvent& press) {
         spawn((documents_.*key.run)(), "AppOrchestrator: document key");
         return true;
     }
-    return false;
+    if (!kFitKey.matches(press) || !documents_.current()) return false;
+    documents_.current()->fitDocumentInView();
+    return true;
 }
 
 bool AppOrchestrator::isHeld(AppAction action) const {
@@ -145,7 +155,8 @@ bool AppOrchestrator::runEditAction(AppAction action) {
     const EditorContext& context = editor->context();
     const auto moveSelected = [&](int delta) {
         const std::optional<int> layer = context.document.selection.firstId();
-        if (layer && workspace_ != AppMode::stage) LayerOrganizationService(context.document, context.commands).moveLayer(*layer, delta);
+        if (!layer || workspace_ == AppMode::stage) return;
+        LayerOrganizationService(context.document, context.commands).moveLayer(*layer, delta);
     };
     switch (action) {
         case AppAction::undo:
@@ -159,6 +170,8 @@ bool AppOrchestrator::runEditAction(AppAction action) {
         case AppAction::layerCut: editor->layerEdits().cutLayer(); return true;
         case AppAction::layerPaste: editor->layerEdits().pasteLayers(); return true;
         case AppAction::deleteSelection: editor->layerEdits().deleteSelectedLayer(); return true;
+        case AppAction::groupLayers: editor->layerEdits().groupLayers(); return true;
+        case AppAction::ungroupLayers: editor->layerEdits().ungroupLayers(); return true;
         case AppAction::selectAllLayers:
             if (const LayerDocument* document = context.document.layers.document()) {
                 OrderedSet<int> all;

@@ -20,6 +20,8 @@ KeyboardFilter::KeyboardFilter(AppOrchestrator& orchestrator, QObject* parent)
 }
 
 bool KeyboardFilter::eventFilter(QObject* watched, QEvent* event) {
+    // Nor is the key that opened a dialog: the window behind it gets no more events.
+    if (event->type() == QEvent::WindowBlocked) orchestrator_.releaseKeys();
     // A key comes to the window first, then to its widgets.
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
     if (!isKey || !watched->isWindowType()) return false;

@@ -175,6 +175,13 @@ void CanvasHost::mouseReleaseEvent(QMouseEvent* event) {
 
 void CanvasHost::initializeGL() {
     connect(context(), &QOpenGLContext::aboutToBeDestroyed, this, [this] { releasePainter(); }, Qt::DirectConnection);
+    // Once the window is there, so that the first document finds the painter ready.
+    const auto prepare = [this] {
+        makeCurrent();
+        painter_.prepare();
+        doneCurrent();
+    };
+    connect(this, &QOpenGLWidget::frameSwapped, this, prepare, Qt::SingleShotConnection);
 }
 
 void CanvasHost::releasePainter() {

@@ -1,14 +1,14 @@
 #include "app/shell/screen/editor_screen.h"
 
 #include "app/base/log.h"
-#include "app/shell/documents/document_actions.h"
+#include "app/shell/documents/tab_manager.h"
 #include "app/shell/screen/canvas_host.h"
-#include "app/shell/screen/status_message.h"
 #include "platform/process/process_age.h"
 
 namespace quillo {
 
-EditorScreen::EditorScreen(DocumentActions& documents, const InputMappingService& bindings, const StatusLine& status)
+EditorScreen::EditorScreen(TabManager& documents, const InputMappingService& bindings,
+                           const StatusMessage::Sources& status)
     : canvas_(new CanvasHost(bindings, this)),
       documents_(documents.listen([this, &documents] { canvas_->setEditor(documents.current()); })) {
     new StatusMessage(status, *this);

@@ -3,13 +3,12 @@
 #include <QWidget>
 
 #include "app/base/subscription.h"
+#include "app/shell/screen/status_message.h"
 
 namespace quillo {
 
 class CanvasHost;
-class DocumentActions;
 class InputMappingService;
-class StatusLine;
 
 /// The content of the main window: the document in front.
 class EditorScreen final : public QWidget {
@@ -17,7 +16,7 @@ class EditorScreen final : public QWidget {
 
 public:
     /// All of them outlive the screen.
-    EditorScreen(DocumentActions& documents, const InputMappingService& bindings, const StatusLine& status);
+    EditorScreen(TabManager& documents, const InputMappingService& bindings, const StatusMessage::Sources& status);
 
 private:
     void resizeEvent(QResizeEvent* event) override;

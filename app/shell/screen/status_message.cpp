@@ -3,7 +3,9 @@
 #include <QEvent>
 #include <QPainter>
 
+#include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
+#include "app/shell/documents/tab_manager.h"
 #include "app/ui/kit/text_block.h"
 
 namespace quillo {
@@ -11,34 +13,71 @@ namespace quillo {
 namespace {
 
 constexpr double kBorder = 1;
+constexpr std::chrono::seconds kNoticeTime{10};  // enough to read why a file was refused
+
+/// Empty while there is only one.
+QString documentText(const TabManager& documents) {
+    const std::size_t count = documents.tabs().size();
+    if (count < 2) return {};
+    const int index = documents.currentIndex();
+    return QStringLiteral("%1 (%2/%3)")
+        .arg(documents.tabs()[std::size_t(index)]->title, QString::number(index + 1), QString::number(count));
+}
+
+int newestIdOf(const NoticeCentre& notices) { return notices.notices().empty() ? -1 : notices.notices().front().id; }
 
 }  // namespace
 
-StatusMessage::StatusMessage(const StatusLine& line, QWidget& parent)
-    : KControl(&parent), line_(line), subscription_(line.listen([this] { show(); })) {
+StatusMessage::StatusMessage(const Sources& sources, QWidget& parent)
+    : KControl(&parent),
+      sources_(sources),
+      newestNotice_(newestIdOf(sources.notices)),
+      noticeEnd_("StatusMessage", kNoticeTime, [this] {
+          notice_.clear();
+          show();
+      }) {
     setAttribute(Qt::WA_TransparentForMouseEvents);
     parent.installEventFilter(this);
+    listeners_.listen(sources_.documents, [this] { show(); });
+    listeners_.listen(sources_.tasks, [this] { show(); });
+    listeners_.listen(sources_.line, [this] { show(); });
+    listeners_.listen(sources_.notices, [this] { showNewNotice(); });
     show();
 }
 
-ControlInfo StatusMessage::info() const { return {.role = QAccessible::StaticText, .label = line_.text()}; }
-
-QSize StatusMessage::sizeHint() const {
-    const ThemeSpacing& spacing = theme().spacing;
-    const TextBlock block(line_.text(), text().bodyPrimary());
-    return block.size() + QSize(int(2 * (spacing.md + kBorder)), int(2 * (spacing.xs + kBorder)));
+/// The status line's own messages become notices, too, and have been shown by then.
+void StatusMessage::showNewNotice() {
+    const int newest = newestIdOf(sources_.notices);
+    if (newest <= newestNotice_) return;
+    newestNotice_ = newest;
+    const QString& text = sources_.notices.notices().front().message;
+    if (text == sources_.line.text()) return;
+    notice_ = text;
+    noticeEnd_.request();
+    show();
 }
 
 void StatusMessage::show() {
-    setVisible(!line_.text().isEmpty());
+    QStringList lines{documentText(sources_.documents)};
+    for (const BackgroundTaskTracker::Entry& task : sources_.tasks.tasks()) lines += task.label;
+    lines += notice_;
+    lines += sources_.line.text();
+    lines.removeAll(QString());
+    message_ = lines.join(u'\n');
+
+    setVisible(!message_.isEmpty());
     place();
     raise();
     refresh();
 }
 
 void StatusMessage::place() {
-    const int margin = int(theme().spacing.sm);
-    const QSize size = sizeHint().boundedTo(parentWidget()->size() - QSize(2 * margin, 2 * margin));
+    const ThemeSpacing& spacing = theme().spacing;
+    const int margin = int(spacing.sm);
+    const QSize border = QSize(int(2 * (spacing.md + kBorder)), int(2 * (spacing.xs + kBorder)));
+    const TextBlock block(message_, text().bodyPrimary(), 0);
+    const int width = std::min(block.size().width(), parentWidget()->width() - 2 * margin - border.width());
+    const QSize size = QSize(width, block.heightFor(width)) + border;
     setGeometry(QRect(QPoint(margin, parentWidget()->height() - margin - size.height()), size));
 }
 
@@ -55,7 +94,8 @@ void StatusMessage::paint(QPainter& painter) {
     const QRectF box = QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5);
     painter.drawRoundedRect(box, tokens.sizes.controlRadius, tokens.sizes.controlRadius);
     const double inset = tokens.spacing.md + kBorder;
-    paintText(painter, QRectF(rect()).adjusted(inset, 0, -inset, 0), line_.text(), text().bodyPrimary());
+    const TextStyle style = text().bodyPrimary();
+    TextBlock(message_, style, 0).paint(painter, QRectF(rect()).adjusted(inset, 0, -inset, 0), style.color);
 }
 
 }  // namespace quillo

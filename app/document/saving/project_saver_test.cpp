@@ -1,0 +1,102 @@
+#include "app/document/saving/project_saver.h"
+
+#include <QCoroFuture>
+#include <QPromise>
+
+#include "app/document/saving/saved_project_testing.h"
+
+namespace quillo {
+
+using ProjectSaverTest = SavedProjectTest;
+
+namespace {
+
+/// QCoro::waitFor() never ends for a task that throws.
+Task<bool> fails(Task<> task) {
+    try {
+        co_await std::move(task);
+    } catch (const std::exception&) {
+        co_return true;
+    }
+    co_return false;
+}
+
+}  // namespace
+
+TEST_F(ProjectSaverTest, WritesTheRigAtRestAndGivesItBack) {
+    DocumentSession session;
+    std::vector<bool> seen;
+    sections.add({.key = "spy",
+                  .write =
+                      [&](DocumentState&) {
+                          seen.push_back(session.isAtRest);
+                          return Json();
+                      },
+                  .read = [](DocumentState&, const Json&) {}});
+    ASSERT_TRUE(openArtwork(session));
+    save(session);
+    EXPECT_FALSE(session.isAtRest);
+    autosave(session);
+    EXPECT_EQ(seen, (std::vector{true, false})) << "an autosave leaves the rig alone";
+}
+
+TEST_F(ProjectSaverTest, BeginsAnEmptyProject) {
+    DocumentSession old, session, next;
+    ASSERT_TRUE(openArtwork(old));
+    save(old);
+    autosave(old);
+
+    const QString missing = folder.filePath(QStringLiteral("missing/new.qilproject"));
+    EXPECT_TRUE(QCoro::waitFor(fails(saver.saveEmptyProject(session, missing))));
+    EXPECT_EQ(filesOf(session).path(), QString());
+
+    QCoro::waitFor(saver.saveEmptyProject(session, project));
+    EXPECT_FALSE(QFile::exists(autosavePathOf(project))) << "it was of the project that had this place";
+    EXPECT_EQ(filesOf(session).path(), project);
+    EXPECT_FALSE(filesOf(session).isModified());
+    EXPECT_FALSE(session.isLoading());
+    ASSERT_TRUE(load(next));
+    EXPECT_FALSE(next.parts.document.layers.document());
+    EXPECT_EQ(filesOf(next).projectId, filesOf(session).projectId);
+
+    ASSERT_TRUE(openArtwork(next));
+    EXPECT_EQ(filesOf(next).path(), project) << "the artwork begins that project";
+    EXPECT_TRUE(QCoro::waitFor(fails(saver.saveEmptyProject(next, project)))) << "its layers would be lost";
+}
+
+TEST_F(ProjectSaverTest, ADocumentSavedElsewhereMeanwhileStillNeedsItsAutosave) {
+    DocumentSession session;
+    ASSERT_TRUE(openArtwork(session));
+    save(session);
+    const QString copy = folder.filePath(QStringLiteral("copy.qilproject"));
+    Task<> saving = saver.saveDocumentToPath(session, copy);
+    filesOf(session).markModified();
+    Task<bool> autosaving = saver.autosaveDocument(session);
+    QCoro::waitFor(std::move(saving));
+    QCoro::waitFor(std::move(autosaving));
+    EXPECT_EQ(filesOf(session).path(), copy);
+    EXPECT_TRUE(filesOf(session).needsAutosave());
+}
+
+TEST_F(ProjectSaverTest, WaitsForTheCloud) {
+    DocumentSession session;
+    ASSERT_TRUE(openArtwork(session));
+    QPromise<void> upload;
+    upload.start();
+    bool isDone = false;
+    saver.waitForUploads = [&]() -> Task<> {
+        EXPECT_TRUE(QFile::exists(project));
+        const QFuture<void> uploaded = upload.future();
+        co_await uploaded;
+        isDone = true;
+    };
+    Task<> saving = saver.saveAndWaitForSync(session, project);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !filesOf(session).path().isEmpty(); }));
+    QTest::qWait(10);
+    EXPECT_FALSE(isDone);
+    upload.finish();
+    QCoro::waitFor(std::move(saving));
+    EXPECT_TRUE(isDone);
+}
+
+}  // namespace quillo

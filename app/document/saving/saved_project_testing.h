@@ -1,0 +1,73 @@
+#pragma once
+
+#include <QCoroTask>
+#include <QTemporaryDir>
+#include <QTest>
+#include <gmock/gmock.h>
+
+#include "app/document/model/layer_pixel_store.h"
+#include "app/document/open/artwork_opener.h"
+#include "app/document/open/document_session_testing.h"
+#include "app/document/project/document_file_state.h"
+#include "app/document/project/file_names.h"
+#include "app/document/project/project_records.h"
+#include "app/document/saving/project_loader.h"
+#include "app/document/saving/project_saver.h"
+#include "app/engine/bindings/engine_worker_service.h"
+#include "app/files/bundle/project_sections.h"
+#include "app/notices/notice_centre.h"
+#include "app/settings/database/app_database.h"
+#include "app/settings/database/migrations.h"
+#include "app/settings/database/preferences_store.h"
+#include "native/imaging/psd/psd_writer_testing.h"
+
+namespace quillo {
+
+/// What opens and saves documents, artwork of two layers, and a place for its project.
+struct SavedProjectTest : testing::Test {
+    SavedProjectTest() {
+        migrateAppDatabase(database);
+        addRecordSections(sections);
+        Vantor::Psd::TestFile file{.width = 80, .height = 80};
+        file.layers = {Vantor::Psd::solidLayer("face", {0, 0, 64, 64}, 200, 0, 0),
+                       Vantor::Psd::solidLayer("mouth", {8, 8, 40, 40}, 0, 0, 200)};
+        QFile::copy(QString::fromStdString(Vantor::Psd::TemporaryFile(file).path.string()), artwork);
+    }
+
+    static DocumentFileState& filesOf(DocumentSession& session) {
+        return session.parts.document.part<DocumentFileState>();
+    }
+    /// The width in pixels of each layer, from the topmost one; 0 for a layer without pixels.
+    static std::vector<int> pixelWidths(DocumentSession& session) {
+        std::vector<int> widths;
+        for (const ImageLayer* layer : pixelLayers(session.parts.document.layers.document()->rootLayers)) {
+            const LayerPixelRecordPtr record = session.parts.pixels.get(layer->id);
+            widths.push_back(record ? record->width() : 0);
+        }
+        return widths;
+    }
+    bool openArtwork(DocumentSession& session) { return QCoro::waitFor(opener.openPsdDocument(session, artwork)); }
+    bool load(DocumentSession& session, const QString& recovery = {}) {
+        return QCoro::waitFor(loader.loadProject(session, project, recovery));
+    }
+    void save(DocumentSession& session) { QCoro::waitFor(saver.saveDocumentToPath(session, project)); }
+    void autosave(DocumentSession& session) {
+        filesOf(session).markModified();
+        QCoro::waitFor(saver.autosaveDocument(session));
+    }
+
+    QTemporaryDir folder;
+    const QString artwork = folder.filePath(QStringLiteral("face.psd"));
+    const QString project = folder.filePath(QStringLiteral("face.qilproject"));
+
+    AppDatabase database{QStringLiteral(":memory:")};
+    PreferencesStore preferences{database};
+    NoticeCentre notices;
+    EngineWorkerService workers{builtEnginePath()};
+    ProjectSections sections;
+    ArtworkOpener opener{workers, preferences, &notices};
+    ProjectLoader loader{sections, workers, preferences, &notices};
+    ProjectSaver saver{sections, nullptr};
+};
+
+}  // namespace quillo

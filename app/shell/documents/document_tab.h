@@ -1,0 +1,34 @@
+#pragma once
+
+#include <memory>
+
+#include <QString>
+
+#include "app/base/subscription.h"
+#include "app/shell/editor/editor_controller.h"
+
+namespace quillo {
+
+class DocumentFileState;
+
+/// One open document.
+struct DocumentTab {
+    explicit DocumentTab(const EditorServices& services) : editor(services) {}
+
+    DocumentFileState& files();
+    /// Nothing was opened here yet; it may have the path of a project that is about to begin.
+    bool isEmpty();
+    bool isReady() { return !isEmpty() && !editor.isLoading(); }
+    /// What the document's name and folder come from; empty for one without a file.
+    QString sourcePath();
+    QString name();
+
+    EditorController editor;
+    QString title{};  // its name when it was opened or saved last
+    Subscription meshWarnings{};
+};
+
+/// Shared, so that what waits for a file finds its tab again, wherever it stands by then.
+using DocumentTabPtr = std::shared_ptr<DocumentTab>;
+
+}  // namespace quillo

@@ -1,0 +1,156 @@
+// How the tab manager opens files.
+
+#include "app/base/guarded.h"
+#include "app/document/open/artwork_opener.h"
+#include "app/document/project/document_file_state.h"
+#include "app/document/project/file_names.h"
+#include "app/document/saving/project_loader.h"
+#include "app/document/saving/project_saver.h"
+#include "app/document/tabs/file_kinds.h"
+#include "app/document/tabs/kept_autosaves.h"
+#include "app/l10n/app_localizations.h"
+#include "app/notices/background_task_tracker.h"
+#include "app/notices/status_line.h"
+#include "app/shell/documents/tab_manager.h"
+
+namespace quillo {
+
+// ---- What the user asks for ----
+
+Task<> TabManager::newProject() {
+    const WeakGuard alive = guard_.watch();
+    const SaveFileSuggestion suggestion{.title = currentMessages().newProjectTitle(),
+                                        .name = QStringLiteral("Untitled.qilproject"),
+                                        .extension = QStringLiteral("qilproject")};
+    const QString path = co_await pickProjectPath(nullptr, suggestion);
+    if (!alive || path.isEmpty()) co_return;
+    const LoadAction begin = [this, path](EditorSession& session) { return beginProject(session, path); };
+    const QString label = QStringLiteral("Opening %1…");
+    const bool isOtherProject = !front()->files().path().isEmpty();
+    const DocumentTabPtr tab = co_await openInTab(path, label, begin, isOtherProject);
+    if (alive && tab && tab == front()) co_await importArtwork();
+}
+
+Task<> TabManager::importArtwork() {
+    const WeakGuard alive = guard_.watch();
+    const QString path = co_await with_.dialogs.pickArtwork();
+    if (!alive || path.isEmpty()) co_return;
+    const QStringList paths{path};
+    co_await openPaths(paths);
+}
+
+Task<> TabManager::openProjects() {
+    const WeakGuard alive = guard_.watch();
+    const QStringList paths = co_await with_.dialogs.pickProjects();
+    if (alive && !paths.isEmpty()) co_await openPaths(paths);
+}
+
+/// Paths that come while others are being opened wait for their turn.
+Task<> TabManager::openPaths(QStringList paths) {
+    waiting_ += paths;
+    if (std::exchange(isOpening_, true)) co_return;
+    const WeakGuard alive = guard_.watch();
+    while (!waiting_.isEmpty()) {
+        const QString path = waiting_.takeFirst();
+        try {
+            co_await openPath(path);
+        } catch (...) {
+            logCurrentError("TabManager: openPath");
+        }
+        if (!alive) co_return;
+    }
+    isOpening_ = false;
+}
+
+// ---- By the kind of the file ----
+
+Task<> TabManager::openPath(QString path) {
+    const OpenedKind kind = bundleFileKindOf(path);
+    if (kind == OpenedKind::project) {
+        co_await openProject(path);
+        co_return;
+    }
+    Task<bool> (ArtworkOpener::*open)(EditorSession&, QString) = nullptr;
+    if (isLayeredArtworkPath(path)) open = &ArtworkOpener::openPsdDocument;
+    if (kind == OpenedKind::image) open = &ArtworkOpener::loadPictureAsDocument;
+    if (kind == OpenedKind::folder) open = &ArtworkOpener::importPngFolderInto;
+    if (!open) {
+        with_.status.show(
+            QStringLiteral("Cannot open %1: not a project, PSD, picture or folder of PNGs").arg(displayNameOf(path)),
+            AppNoticeKind::warning);
+        co_return;
+    }
+    const LoadAction load = [this, path, open](EditorSession& session) { return (with_.artwork.*open)(session, path); };
+    co_await openArtwork(path, load);
+}
+
+/// The autosave is only removed when the user gave it up and the project itself is open.
+Task<> TabManager::openProject(QString path) {
+    if (const DocumentTabPtr tab = tabOf(path)) co_return switchTo(indexOf(tab));
+
+    const WeakGuard alive = guard_.watch();
+    bringBackAutosave(path);
+    const std::optional<RecoveryCandidate> candidate = co_await findAutosave(path);
+    if (!alive) co_return;
+    RecoveryAnswer answer = RecoveryAnswer::later;
+    if (candidate) {
+        const QString name = displayNameOf(path);
+        answer = co_await with_.dialogs.promptRecovery(name, *candidate);
+        if (!alive) co_return;
+        if (answer == RecoveryAnswer::later) setAsideAutosave(path);
+    }
+    const QString recovery = answer == RecoveryAnswer::restore ? candidate->path : QString();
+    const LoadAction load = [this, path, recovery](EditorSession& session) {
+        return with_.loader.loadProject(session, path, recovery);
+    };
+    const QString label = QStringLiteral("Loading %1…");
+    const DocumentTabPtr tab = co_await openInTab(path, label, load);
+    if (tab && answer == RecoveryAnswer::discard) deleteFileQuietly(candidate->path);
+}
+
+/// In a tab that has the path of a project already, that project begins with the artwork.
+Task<> TabManager::openArtwork(QString path, LoadAction load) {
+    const WeakGuard alive = guard_.watch();
+    const QString label = QStringLiteral("Importing %1…");
+    const DocumentTabPtr tab = co_await openInTab(path, label, load);
+    if (!alive || !tab || tab->files().path().isEmpty()) co_return;
+    tab->files().markModified();
+    const BundleSaveOptions options;
+    co_await saveToPath(tab, tab->files().path(), options);
+}
+
+Task<bool> TabManager::beginProject(EditorSession& session, QString path) {
+    const WeakGuard alive = guard_.watch();
+    QString error;
+    try {
+        co_await with_.saver.saveEmptyProject(session, path);
+        co_return true;
+    } catch (...) {
+        error = currentErrorText();
+    }
+    if (alive) tellNotSaved(error);
+    co_return false;
+}
+
+/// Null when it wasn't opened, which was told.
+Task<DocumentTabPtr> TabManager::openInTab(QString path, QString busyLabel, LoadAction load, bool needsNewTab) {
+    const WeakGuard alive = guard_.watch();
+    const bool isNew = needsNewTab || !front()->isEmpty() || front()->editor.isLoading();
+    if (isNew) {
+        addTab();
+        busyLabel = QStringLiteral("Opening %1…");
+    }
+    const DocumentTabPtr tab = front();
+    const BusyTask busy(with_.tasks, busyLabel.arg(displayNameOf(path)));
+    const bool isLoaded = co_await load(tab->editor);
+    if (!alive || indexOf(tab) < 0) co_return DocumentTabPtr();
+    if (!isLoaded) {
+        if (isNew) removeTab(tab);
+        co_return DocumentTabPtr();
+    }
+    recordRecent(*tab);
+    notifyListeners();
+    co_return tab;
+}
+
+}  // namespace quillo

@@ -1,0 +1,130 @@
+// How the tab manager saves documents and exports runtime models.
+
+#include <QFileInfo>
+
+#include "app/base/background.h"
+#include "app/base/files.h"
+#include "app/base/guarded.h"
+#include "app/document/project/document_file_state.h"
+#include "app/document/project/file_names.h"
+#include "app/document/saving/project_saver.h"
+#include "app/l10n/app_localizations.h"
+#include "app/notices/background_task_tracker.h"
+#include "app/notices/status_line.h"
+#include "app/shell/documents/tab_manager.h"
+
+namespace quillo {
+
+namespace {
+
+QString folderOf(const QString& path) { return path.isEmpty() ? QString() : QFileInfo(path).absolutePath(); }
+
+}  // namespace
+
+void TabManager::tellNotSaved(const QString& reason) {
+    with_.status.show(currentMessages().couldNotSaveError(reason), AppNoticeKind::warning);
+}
+
+// ---- Projects ----
+
+Task<> TabManager::save() {
+    const DocumentTabPtr tab = front();
+    co_await saveTab(tab);
+}
+
+Task<> TabManager::saveAs() {
+    const DocumentTabPtr tab = front();
+    if (!tab->isReady()) co_return;
+    const std::optional<BundleSaveOptions> options = co_await with_.dialogs.askSaveOptions();
+    if (options) co_await saveDocumentAs(tab, *options);
+}
+
+Task<bool> TabManager::saveTab(DocumentTabPtr tab) {
+    if (!tab->isReady()) co_return false;
+    const QString path = tab->files().path();
+    const BundleSaveOptions options;
+    if (path.isEmpty()) co_return co_await saveDocumentAs(tab, options);
+    co_return co_await saveToPath(tab, path, options);
+}
+
+Task<bool> TabManager::saveDocumentAs(DocumentTabPtr tab, BundleSaveOptions options) {
+    const WeakGuard alive = tab->editor.watch();
+    const QString source = tab->sourcePath();
+    const SaveFileSuggestion suggestion{.title = currentMessages().saveProject(),
+                                        .folder = folderOf(source),
+                                        .name = projectFileNameFor(source.isEmpty() ? tab->name() : source),
+                                        .extension = QStringLiteral("qilproject")};
+    const QString path = co_await pickProjectPath(tab, suggestion);
+    if (!alive || path.isEmpty()) co_return false;
+    co_return co_await saveToPath(tab, path, options);
+}
+
+/// Empty when there is none to save to. The file of another tab is refused: two tabs would save over each other.
+Task<QString> TabManager::pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion suggestion) {
+    const WeakGuard alive = guard_.watch();
+    const QString path = co_await with_.dialogs.pickSaveFile(suggestion);
+    if (!alive || path.isEmpty()) co_return QString();
+    const DocumentTabPtr other = tabOf(path);
+    if (!other || other == tab) co_return path;
+    tellNotSaved(QStringLiteral("%1 is open in another tab").arg(other->name()));
+    co_return QString();
+}
+
+Task<bool> TabManager::saveToPath(DocumentTabPtr tab, QString path, BundleSaveOptions options) {
+    const WeakGuard alive = guard_.watch();
+    const BusyTask busy(with_.tasks, QStringLiteral("Saving project…"));
+    QString error;
+    try {
+        co_await with_.saver.saveDocumentToPath(tab->editor, path, options);
+    } catch (...) {
+        error = currentErrorText();
+    }
+    if (!alive) co_return error.isEmpty();
+    if (!error.isEmpty()) {
+        tellNotSaved(error);
+        co_return false;
+    }
+    for (const DocumentTabPtr& open : tabs_) recordRecent(*open);
+    notifyListeners();
+    co_return true;
+}
+
+// ---- Runtime models ----
+
+Task<> TabManager::exportRuntime() {
+    const DocumentTabPtr tab = front();
+    if (!tab->isReady()) co_return;
+    const WeakGuard alive = tab->editor.watch();
+    const QString source = tab->sourcePath();
+    const SaveFileSuggestion suggestion{.title = currentMessages().exportRuntimeTitle(),
+                                        .folder = folderOf(source),
+                                        .name = runtimeFileNameFor(source.isEmpty() ? tab->name() : source),
+                                        .extension = QStringLiteral("qilruntime")};
+    const QString path = co_await with_.dialogs.pickSaveFile(suggestion);
+    if (!alive || path.isEmpty()) co_return;
+
+    const BusyTask busy(with_.tasks, QStringLiteral("Building runtime…"));
+    std::optional<QByteArray> model;
+    QString refusal, error;
+    try {
+        const SessionRestorer atRest = tab->editor.putAtRest();
+        model = co_await tab->editor.models().buildExport();
+    } catch (...) {
+        refusal = currentErrorText();
+    }
+    if (!alive) co_return;
+    if (!refusal.isEmpty()) co_return reportLoadRefused(&with_.notices, refusal);
+    if (!model) co_return;  // another document was opened meanwhile
+    try {
+        co_await runInBackground(writeFileReplacing, path, *model);
+    } catch (...) {
+        error = currentErrorText();
+    }
+    if (!alive) co_return;
+    if (!error.isEmpty()) co_return tellNotSaved(error);
+    const Notice notice{.message = QStringLiteral("Runtime exported: %1").arg(path),
+                        .key = QStringLiteral("runtime-export")};
+    with_.notices.showNotice(notice);
+}
+
+}  // namespace quillo

@@ -1,0 +1,96 @@
+#include "app/shell/editor/rest_pose.h"
+
+#include <algorithm>
+
+#include "app/document/model/document_state.h"
+#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/pose_bindings.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
+
+namespace quillo {
+
+namespace {
+
+/// Keyframes made for another cage don't turn the layer.
+template <class Keyframe>
+bool anyFits(const std::vector<Keyframe>& keyframes, const Cage& cage) {
+    return std::any_of(keyframes.begin(), keyframes.end(),
+                       [&](const Keyframe& keyframe) { return int(keyframe.deltas.size()) == cage.pointCount(); });
+}
+
+}  // namespace
+
+RestPose::RestPose(DocumentState& document) : document_(document) {
+    const LayerDocument* tree = document.layers.document();
+    if (!tree) return;
+    forEachLayer(tree->rootLayers, [&](const LayerNode& layer) {
+        if (layer.kind() == LayerKind::pose) rest(layer.id);
+    });
+    lookAhead();
+}
+
+void RestPose::rest(int poseLayer) {
+    for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer)) {
+        rememberChild(child);
+        document_.part<PoseLayerRegistry>().markChanged(child);
+    }
+    auto& cages = document_.part<MeshStore>();
+    const Cage* const cage = cages.firstCageOfLayer(poseLayer);
+    if (!cage) return;
+    auto& directions = document_.part<PoseDirectionState>();
+    const PoseDirection* const direction = directions.find(poseLayer);
+    poseLayers_.push_back({.id = poseLayer,
+                           .cageId = cage->id(),
+                           .deltas = cage->controlDeltas(),
+                           .direction = direction ? std::optional(*direction) : std::nullopt});
+    if (anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), *cage)) directions.set(poseLayer, {});
+    cages.setCageDeltas(poseLayers_.back().cageId, std::vector<QPointF>(std::size_t(cage->pointCount())));
+}
+
+void RestPose::rememberChild(int layer) {
+    const auto& registry = document_.part<PoseLayerRegistry>();
+    const std::vector<QPointF>* const residual = registry.residualOf(layer);
+    const double baseBlend = registry.baseBlendOf(layer);
+    if (!residual && baseBlend == 0) return;
+    children_.push_back({.id = layer,
+                         .baseBlend = baseBlend,
+                         .isRelaxed = registry.relaxed().contains(layer),
+                         .residual = residual ? std::optional(*residual) : std::nullopt});
+}
+
+void RestPose::lookAhead() {
+    const auto& keyframes = document_.part<EyeKeyframeStore>();
+    auto& queries = document_.part<EyeQueries>();
+    for (const int layer : keyframes.eyeKeyframeLayerIds()) {
+        const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+        if (!cage || !anyFits(keyframes.keyframesOf(layer), *cage)) continue;
+        if (const EyeQuery* query = queries.find(layer)) eyeLayers_.push_back({layer, *query});
+        queries.set(layer, {});
+    }
+}
+
+void RestPose::restore(const OrderedSet<int>& editedLayers) const {
+    auto& cages = document_.part<MeshStore>();
+    for (const PoseLayer& layer : poseLayers_) {
+        const Cage* const cage = cages.cageById(layer.cageId);
+        if (editedLayers.contains(layer.id) || !cage || cage->pointCount() != int(layer.deltas.size())) continue;
+        if (layer.direction) document_.part<PoseDirectionState>().set(layer.id, *layer.direction);
+        cages.setCageDeltas(layer.cageId, layer.deltas);
+    }
+    auto& registry = document_.part<PoseLayerRegistry>();
+    for (const ChildLayer& child : children_) {
+        if (editedLayers.contains(child.id)) continue;
+        if (child.isRelaxed) {
+            registry.relax(child.id, child.baseBlend);
+        } else {
+            registry.setBaseBlend(child.id, child.baseBlend);
+        }
+        if (child.residual) registry.setResidual(child.id, *child.residual);
+    }
+    for (const EyeLayer& layer : eyeLayers_)
+        if (!editedLayers.contains(layer.id)) document_.part<EyeQueries>().set(layer.id, layer.query);
+}
+
+}  // namespace quillo

@@ -1,0 +1,240 @@
+// The studio's main road, in the program's own window and with its own dialogs.
+#include <csignal>
+
+#include <QApplication>
+#include <QDialog>
+#include <QCoroTask>
+#include <QDropEvent>
+#include <QFileDialog>
+#include <QMimeData>
+#include <QProcess>
+#include <QPushButton>
+#include <QTemporaryDir>
+#include <QTest>
+#include <QUrl>
+#include <QWindow>
+#include <gmock/gmock.h>
+
+#include "app/canvas/offscreen_cover_renderer.h"
+#include "app/document/project/document_file_state.h"
+#include "app/l10n/app_localizations.h"
+#include "app/rig/commands/cage_commands.h"
+#include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/expressions/key_package_list.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/shell/documents/tab_manager.h"
+#include "app/shell/screen/canvas_host.h"
+#include "app/shell/service_locator.h"
+#include "platform/host/hosted_app.h"
+#include "runner/host_window.h"
+
+extern "C" quillo::platform::HostedApp* quilloApp();
+
+namespace quillo {
+
+namespace {
+
+const QString kArt = QStringLiteral(QUILLO_WALK_ART);
+
+bool waitFor(const std::function<bool()>& condition) { return QTest::qWaitFor(condition, 30000); }
+
+/// How many of a hundred pixels differ clearly.
+double difference(const QImage& left, const QImage& right) {
+    if (left.size() != right.size() || left.isNull()) return 100;
+    const QImage a = left.convertToFormat(QImage::Format_RGBA8888_Premultiplied);
+    const QImage b = right.convertToFormat(QImage::Format_RGBA8888_Premultiplied);
+    qint64 count = 0;
+    for (int y = 0; y < a.height(); ++y) {
+        const uchar *p = a.constScanLine(y), *q = b.constScanLine(y);
+        for (int x = 0; x < 4 * a.width(); x += 4) {
+            int most = 0;
+            for (int i = 0; i < 4; ++i) most = std::max(most, std::abs(p[x + i] - q[x + i]));
+            count += most > 24;
+        }
+    }
+    return 100.0 * double(count) / (double(a.width()) * a.height());
+}
+
+/// One run of the studio, from its start to its end.
+class Studio {
+public:
+    explicit Studio(const QStringList& arguments = {}) : window_(std::make_unique<HostWindow>(arguments)) {
+        window_->run(*quilloApp());
+        EXPECT_TRUE(waitFor([&] { return window_->isVisible() && canvas() && canvas()->isValid(); }));
+    }
+    ~Studio() {
+        window_.reset();
+        quilloApp()->finish();
+    }
+
+    void drop(const QString& path) {
+        QMimeData files;
+        files.setUrls({QUrl::fromLocalFile(path)});
+        QDropEvent event(QPointF(300, 300), Qt::CopyAction, &files, Qt::LeftButton, Qt::NoModifier);
+        QCoreApplication::sendEvent(window_->windowHandle(), &event);
+    }
+    void press(Qt::Key key, Qt::KeyboardModifiers modifiers = Qt::ControlModifier) {
+        QTest::keyClick(window_->windowHandle(), key, modifiers);
+    }
+    /// Answers the dialog that comes up.
+    template <class Dialog>
+    void answer(const std::function<void(Dialog&)>& reply) {
+        Dialog* dialog = nullptr;
+        ASSERT_TRUE(waitFor([&] { return (dialog = qobject_cast<Dialog*>(QApplication::activeModalWidget())); }));
+        reply(*dialog);
+    }
+    void chooseFile(const QString& path) {
+        answer<QFileDialog>([&](QFileDialog& dialog) {
+            dialog.selectFile(path);
+            QMetaObject::invokeMethod(&dialog, "accept");
+        });
+    }
+    void click(const QString& button) {
+        answer<QDialog>([&](QDialog& dialog) {
+            for (QPushButton* each : dialog.findChildren<QPushButton*>())
+                if (each->text() == button) return each->click();
+            FAIL() << "no button " << button.toStdString();
+        });
+    }
+
+    TabManager& tabs() { return services().get<TabManager>(); }
+    EditorController& editor() { return *tabs().current(); }
+    DocumentState& document() { return editor().context().document; }
+    DocumentFileState& file() { return document().part<DocumentFileState>(); }
+    void awaitDocument() {
+        ASSERT_TRUE(waitFor([&] { return document().layers.document() && !editor().isLoading() && editor().rig().model(); }));
+        QTest::qWait(500);  // the second, calm rebuild of the live model
+    }
+    int idOf(const char* name) {
+        int id = -1;
+        forEachLayer(document().layers.document()->rootLayers, [&](const LayerNode& layer) {
+            if (layer.name == QLatin1String(name)) id = layer.id;
+        });
+        return id;
+    }
+
+    /// A cage around the layer, of four corners.
+    void addCage(const char* layer) {
+        const LayerNode& node = *document().layers.layerNodeById(idOf(layer));
+        const double right = node.width, bottom = node.height;
+        editor().context().commands.push(std::make_unique<AddCageCommand>(
+            document(), Cage(QStringLiteral("walk"), node.id, {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}},
+                             {{0, 1}, {1, 2}, {2, 3}, {3, 0}}, {0, 1, 2, 3}, {})));
+    }
+    void moveCagePoint(int point, QPointF by) {
+        const std::vector<QPointF> before = document().part<MeshStore>().cageById(QStringLiteral("walk"))->controlDeltas();
+        std::vector<QPointF> after = before;
+        after[std::size_t(point)] += by;
+        editor().context().commands.push(
+            std::make_unique<SetCageDeltasCommand>(document(), QStringLiteral("walk"), before, after));
+    }
+
+    /// The canvas as it stands once it has come to rest.
+    QImage picture() {
+        QImage last;
+        EXPECT_TRUE(waitFor([&] {
+            QTest::qWait(150);
+            const QImage now = canvas()->grabFramebuffer();
+            return now == std::exchange(last, now);
+        }));
+        return last;
+    }
+
+private:
+    CanvasHost* canvas() { return window_->findChild<CanvasHost*>(); }
+
+    std::unique_ptr<HostWindow> window_;
+};
+
+class StudioWalk : public testing::Test {
+protected:
+    StudioWalk() {
+        if (!qEnvironmentVariableIsSet("QUILLO_WALK_CRASH")) qputenv("APPDATA", folder.path().toUtf8());
+    }
+    const QTemporaryDir folder;
+    const QString project = folder.filePath(QStringLiteral("portrait.qilproject"));
+};
+
+/// Run by the walk in a process of its own: edits the project, and is killed.
+TEST_F(StudioWalk, DISABLED_EditsUntilKilled) {
+    Studio studio({qEnvironmentVariable("QUILLO_WALK_CRASH")});
+    studio.awaitDocument();
+    studio.moveCagePoint(3, {0, 90});
+    studio.tabs().autosaves().runOnce();
+    ASSERT_TRUE(waitFor([&] { return !studio.file().needsAutosave(); }));
+    raise(SIGKILL);
+}
+
+}  // namespace
+
+TEST_F(StudioWalk, ArtworkIsMovedSavedRecoveredAndPlayed) {
+    QImage atRest, moved;
+    {
+        Studio studio;
+        studio.drop(kArt + QStringLiteral("/portrait.psd"));
+        studio.awaitDocument();
+        const QImage preview(kArt + QStringLiteral("/preview.png"));
+        EXPECT_LT(difference(services().get<OffscreenCoverRenderer>().render(studio.editor().view(), preview.size()), preview), 0.2);
+
+        EXPECT_TRUE(QCoro::waitFor(studio.editor().remesh().remeshLayer(studio.idOf("Lower lip"))));
+        studio.addCage("Lower lip");
+        atRest = studio.picture();
+        studio.moveCagePoint(2, {60, 80});
+        moved = studio.picture();
+        EXPECT_GT(difference(moved, atRest), 0.03) << "the mouth moves";
+        EXPECT_LT(difference(moved, atRest), 0.3) << "and nothing else";
+        studio.press(Qt::Key_Z);
+        EXPECT_EQ(difference(studio.picture(), atRest), 0);
+        studio.press(Qt::Key_Y);
+        EXPECT_EQ(difference(studio.picture(), moved), 0);
+
+        // A key that opens the mouth, for the exported model.
+        ExpressionKeyframe open{.id = QStringLiteral("open"), .name = QStringLiteral("Open")};
+        open.deltas[studio.idOf("Lower lip")] = {{0, 0}, {0, 0}, {0, 40}, {0, 40}};
+        studio.document().part<ExpressionList>().add(open);
+        KeyPackage key{.label = QStringLiteral("Open")};
+        key.samples = {{.pos = {0, 0}, .exprId = open.id}};
+        studio.document().part<KeyPackageList>().add(key);
+
+        studio.press(Qt::Key_S);
+        studio.chooseFile(project);
+        ASSERT_TRUE(waitFor([&] { return studio.file().path() == project && !studio.file().isModified(); }));
+    }
+    {
+        Studio studio({project});
+        studio.awaitDocument();
+        EXPECT_EQ(difference(studio.picture(), moved), 0) << "as it was saved";
+    }
+
+    QProcess crash;
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert(QStringLiteral("QUILLO_WALK_CRASH"), project);
+    crash.setProcessEnvironment(environment);
+    crash.start(QCoreApplication::applicationFilePath(),
+                {QStringLiteral("--gtest_also_run_disabled_tests"), QStringLiteral("--gtest_filter=*EditsUntilKilled")});
+    ASSERT_TRUE(crash.waitForFinished(60000));
+    ASSERT_EQ(crash.exitStatus(), QProcess::CrashExit) << crash.readAll().toStdString();
+
+    const QString runtime = folder.filePath(QStringLiteral("portrait.qilruntime"));
+    {
+        Studio studio({project});
+        studio.click(currentMessages().restore());
+        studio.awaitDocument();
+        const QImage recovered = studio.picture();
+        EXPECT_GT(difference(recovered, moved), 0.03) << "the edit before the crash is there";
+
+        const Task<> exported = studio.tabs().exportRuntime();
+        studio.chooseFile(runtime);
+        ASSERT_TRUE(waitFor([&] { return exported.isReady(); }));
+        EXPECT_EQ(difference(studio.picture(), recovered), 0);
+    }
+    QProcess player;
+    player.start(QStringLiteral(QUILLO_PLAY_RIG), {runtime});
+    ASSERT_TRUE(player.waitForFinished());
+    EXPECT_EQ(player.exitCode(), 0) << player.readAllStandardError().toStdString();
+    const std::string moves = player.readAllStandardOutput().toStdString();
+    EXPECT_THAT(moves, testing::ContainsRegex("Lower lip: [1-9]"));
+    EXPECT_THAT(moves, testing::HasSubstr("Nose: 0.0"));
+}
+
+}  // namespace quillo

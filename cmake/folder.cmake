@@ -117,6 +117,7 @@ function(quillo_precompiled name)
   target_link_libraries(${name} PRIVATE ${arg_LIBS} Threads::Threads)
   target_compile_definitions(${name} PRIVATE QT_NO_KEYWORDS)
   target_compile_options(${name} PRIVATE ${arg_OPTIONS} -fpch-preprocess)
+  target_include_directories(${name} BEFORE PRIVATE ${CMAKE_BINARY_DIR}/quick)
   target_precompile_headers(${name} PRIVATE ${arg_HEADERS})
 endfunction()
 
@@ -125,6 +126,14 @@ endfunction()
 set(QUILLO_QUICK -O0 -UQT_TESTCASE_BUILDDIR -UQT_TESTCASE_SOURCEDIR)
 
 if(NOT QUILLO_SANITIZE)
+  # The JSON library defines a literal, which nobody here uses, and for which the compiler builds a whole parser in
+  # every file: a second for each. The precompiled headers take it without its body.
+  find_file(QUILLO_JSON_HEADER nlohmann/json.hpp REQUIRED)
+  file(READ ${QUILLO_JSON_HEADER} json)
+  string(REPLACE "{\n    return nlohmann::json::parse(s, s + n);\n}" ";" json "${json}")
+  file(WRITE ${CMAKE_BINARY_DIR}/json.hpp.in "${json}")
+  configure_file(${CMAKE_BINARY_DIR}/json.hpp.in ${CMAKE_BINARY_DIR}/quick/nlohmann/json.hpp COPYONLY)
+
   set(common <algorithm> <cmath> <functional> <map> <memory> <optional> <span> <string> <unordered_map> <vector>
     <nlohmann/json.hpp> <QByteArray> <QFile> <QHash> <QImage> <QObject> <QPointer> <QString> <QStringList> <QTimer>)
   set(widgets <QWidget> <QPainter> <QPainterPath> <QMouseEvent>)

@@ -53,10 +53,14 @@ std::vector<int> walkFace(const Neighbours& neighbours, int from, int to, std::s
     return face;
 }
 
-void dropRepeatedPoints(std::vector<int>& face) {
-    for (std::size_t i = 0; face.size() > 1 && i < face.size();) {
-        if (face[i] == face[(i + 1) % face.size()]) {
-            face.erase(face.begin() + std::ptrdiff_t(i));
+/// Leaves out the lines into a face that end there. The walk went out and back along them, so as a part of its outline
+/// they would move nothing; they are chains.
+void dropDeadEnds(std::vector<int>& face) {
+    for (std::size_t i = 0; face.size() > 2 && i < face.size();) {
+        const std::size_t end = (i + 1) % face.size(), back = (i + 2) % face.size();
+        if (face[i] == face[back]) {
+            face.erase(face.begin() + std::ptrdiff_t(std::max(end, back)));
+            face.erase(face.begin() + std::ptrdiff_t(std::min(end, back)));
             i = 0;
         } else {
             ++i;
@@ -112,8 +116,7 @@ void CageOutline::findLoops(const Cage& cage, const Neighbours& neighbours) {
         for (const int to : neighbours[from]) {
             if (walked.contains({from, to})) continue;
             std::vector<int> face = walkFace(neighbours, from, to, walked);
-            if (face.size() < 3) continue;
-            dropRepeatedPoints(face);
+            dropDeadEnds(face);
             // The outer face goes round the other way.
             if (signedArea(face, cage.controlPoints()) > smallest) loops_.push_back(std::move(face));
         }

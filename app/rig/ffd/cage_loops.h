@@ -29,6 +29,7 @@ public:
 
     const std::vector<std::vector<int>>& loops() const { return loops_; }    // faces, as point indices
     const std::vector<std::vector<int>>& chains() const { return chains_; }  // what lies on no face
+    bool empty() const { return loops_.empty() && chains_.empty(); }
 
     /// Adds the curves for these positions of the cage's points.
     void sample(std::span<const QPointF> positions, CageLoops& into) const;

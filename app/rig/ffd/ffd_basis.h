@@ -27,15 +27,15 @@ struct FfdBasis {
     }
 };
 
-/// Everything that the engine builds a basis from, as values for the background.
+/// Everything that a basis is built from, as values for the background.
 struct FfdBuildInput {
     std::vector<float> vertices{};
     std::vector<std::int32_t> indices{};
-    CageLoops loops{};
-    std::vector<float> probes{};  // for each control point all loop points, with that point moved by kFfdProbeStep
-    int controlCount = 0;
+    CageOutline outline;
+    std::vector<QPointF> points{};  // the cage's, in the layer's pixels
+    QPointF probe{};                // how far each point in turn is moved to see what follows it
 };
-constexpr float kFfdProbeStep = 100;  // layer pixels, to the right
+constexpr float kFfdProbeStep = 100;  // the cage's pixels, to the right
 constexpr int kFfdMaxDepth = 1;       // only vertices right beside a curve are tied to it
 
 struct FreeFfdBasisBuild {

@@ -151,20 +151,14 @@ std::shared_ptr<const FfdBasis> FfdBasisCache::adoptBuild(int layer, const Cage&
 std::optional<FfdBuildInput> FfdBasisCache::buildInput(int layer, const Cage& cage) const {
     const auto mesh = document_.meshes.of(layer);
     if (!hasMesh(mesh.get()) || cage.pointCount() < 1) return std::nullopt;
-    const CageOutline outline(cage);
-    FfdBuildInput input{
-        .vertices = mesh->restVertices(), .indices = wideIndices(*mesh), .controlCount = cage.pointCount()};
-    outline.sample(pointsInLayer(cage.controlPoints(), cage, layer), input.loops);
-    if (input.loops.empty()) return std::nullopt;
-
-    for (int moved = 0; moved < cage.pointCount(); ++moved) {
-        std::vector<QPointF> points = cage.controlPoints();
-        points[moved].rx() += kFfdProbeStep;
-        CageLoops probe;
-        outline.sample(pointsInLayer(std::move(points), cage, layer), probe);
-        input.probes.insert(input.probes.end(), probe.points.begin(), probe.points.end());
-    }
-    return input;
+    CageOutline outline(cage);
+    if (outline.empty()) return std::nullopt;
+    const std::vector<QPointF> probe = pointsInLayer({{0, 0}, {kFfdProbeStep, 0}}, cage, layer);
+    return FfdBuildInput{.vertices = mesh->restVertices(),
+                         .indices = wideIndices(*mesh),
+                         .outline = std::move(outline),
+                         .points = pointsInLayer(cage.controlPoints(), cage, layer),
+                         .probe = probe[1] - probe[0]};
 }
 
 std::vector<QPointF> FfdBasisCache::pointsInLayer(std::vector<QPointF> points, const Cage& cage, int layer) const {

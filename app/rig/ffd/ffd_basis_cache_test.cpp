@@ -1,5 +1,7 @@
 #include "app/rig/ffd/ffd_basis_cache.h"
 
+#include <limits>
+
 #include <QCoroTask>
 #include <gmock/gmock.h>
 
@@ -37,6 +39,42 @@ TEST(FfdBasisCache, GivesABasisByWhichVerticesFollowTheCage) {
     float together = 0;
     for (int point = 0; point < 4; ++point) together += weight(point, 40, 60);
     EXPECT_NEAR(together, 1, 1e-3) << "moving the whole cage moves what it holds";
+}
+
+// Whatever the cage looks like, moving all of it takes along what is tied to it.
+TEST(FfdBasisCache, MovesWhatACageHoldsAsAWhole) {
+    CachedLayer layer;
+    struct Case {
+        const char* name;
+        std::vector<QPointF> points;
+        std::vector<CageEdge> edges;
+    };
+    const Case cases[] = {
+        {"a small face", {{47, 47}, {64, 47}, {64, 64}, {47, 64}}, {{0, 1}, {1, 2}, {2, 3}, {3, 0}}},
+        {"a flat line", {{20, 53}, {50, 53}, {80, 53}}, {{0, 1}, {1, 2}}},
+        {"an upright line", {{53, 20}, {53, 50}, {53, 80}}, {{0, 1}, {1, 2}}},
+        {"a slanted line", {{20, 30}, {50, 45}, {75, 80}}, {{0, 1}, {1, 2}}},
+    };
+    for (const Case& c : cases) {
+        const Cage cage("cage", kLayer, c.points, c.edges, {}, {});
+        layer.document.part<MeshStore>().putCage(cage);
+        const auto basis = layer.bases.basisFor(kLayer, cage);
+        ASSERT_TRUE(basis) << c.name;
+        const std::vector<float> field = layer.bases.fieldOfLayer(kLayer);
+        int tied = 0;
+        for (int vertex = 0; vertex < basis->vertexCount; ++vertex) {
+            if (ffdBindRole(field, vertex) != FfdBindRole::cageAnchor) continue;
+            ++tied;
+            float together = 0;
+            for (int point = 0; point < basis->controlCount; ++point) together += basis->weightsOf(point)[vertex];
+            EXPECT_NEAR(together, 1, 5e-3) << c.name << ", vertex " << vertex;
+        }
+        EXPECT_GT(tied, 0) << c.name;
+    }
+
+    const double nowhere = std::numeric_limits<double>::infinity();
+    EXPECT_FALSE(layer.bases.basisFor(
+        kLayer, Cage("cage", kLayer, {{0, 0}, {nowhere, 0}, {50, 50}}, {{0, 1}, {1, 2}, {2, 0}}, {}, {})));
 }
 
 TEST(FfdBasisCache, BuildsAnewOnlyForAnotherShapeOrMesh) {

@@ -6,6 +6,7 @@
 #include <QImage>
 #include <QPainter>
 
+#include "app/base/background.h"
 #include "app/base/log.h"
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_geometry.h"
@@ -103,7 +104,7 @@ Task<std::optional<HuggingMesh>> buildHuggingPoseMesh(const EngineWorkerService&
                                                       std::vector<QPainterPath> outlines, MeshSpacing spacing) {
     const QRectF bounds = boundsOf(outlines);
     if (bounds.width() <= 0 || bounds.height() <= 0) co_return std::nullopt;
-    const Silhouette silhouette = paintSilhouette(outlines, bounds);
+    const Silhouette silhouette = co_await runInBackground(paintSilhouette, std::move(outlines), bounds);
     AdaptiveMeshJob job = jobFor(silhouette, spacing);
     std::optional<AdaptiveMeshResult> result = co_await runAdaptiveMeshJobInBackground(workers, std::move(job));
     const QString component = QStringLiteral("[PoseLayerMesh]");

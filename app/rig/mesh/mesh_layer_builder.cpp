@@ -10,8 +10,8 @@
 #include "app/base/log.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
+#include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/editor_context.h"
-#include "app/engine/session/engine_session_holder.h"
 #include "app/l10n/app_localizations.h"
 #include "app/rig/geometry/layer_geometry.h"
 #include "app/rig/mesh/add_mesh_layer_command.h"
@@ -78,6 +78,14 @@ QString nextName(const LayerList& tree, const QString& english, const QString& l
     std::vector<QString> names;
     forEachLayer(tree, [&](const LayerNode& layer) { names.push_back(layer.name); });
     return nextNumberedName(names, english, [&](qint64 number) { return localised + u' ' + QString::number(number); });
+}
+
+int countPointsOutside(const EngineBindings& engine, const std::vector<float>& meshVertices,
+                       const std::vector<std::uint16_t>& triangles, const std::vector<float>& points) {
+    const MeshBinding binding = bindMeshVerticesToCdt(engine, meshVertices, triangles, points);
+    int outside = 0;
+    for (std::size_t i = 0; i < binding.pointCount(); ++i) outside += !binding.isInside(i);
+    return outside;
 }
 
 LayerFields fieldsFor(int id, QString name, const HuggingMesh& mesh) {
@@ -218,7 +226,10 @@ Task<std::optional<MeshLayerBuilder::VerifiedMesh>> MeshLayerBuilder::buildVerif
         spacing.padding = std::clamp(std::sqrt(area) * (0.01 + 0.005 * (attempt - 1)), 2.0, 24.0);
         std::optional<HuggingMesh> mesh = co_await buildHuggingPoseMesh(workers_, outlines, spacing);
         if (!alive || !mesh) co_return std::nullopt;
-        const int outside = countVerticesOutside(*mesh, members);
+        std::vector<float> vertices = verticesFrom(mesh->topLeft, members);
+        const int outside = co_await workers_.runWithEngineInWorker(countPointsOutside, mesh->vertices, mesh->indices,
+                                                                    std::move(vertices));
+        if (!alive) co_return std::nullopt;
         verified = VerifiedMesh{std::move(*mesh), spacing.padding};
         if (outside == 0) {
             logLine(QStringLiteral("[UnifiedMesh] verified"),
@@ -242,22 +253,20 @@ Task<std::optional<MeshLayerBuilder::VerifiedMesh>> MeshLayerBuilder::buildVerif
     co_return verified;
 }
 
-int MeshLayerBuilder::countVerticesOutside(const HuggingMesh& mesh, const std::vector<int>& members) const {
+/// The vertices of the layers' meshes, counted from a point of the document.
+std::vector<float> MeshLayerBuilder::verticesFrom(QPoint topLeft, const std::vector<int>& layers) const {
     std::vector<float> points;
-    for (const int member : members) {
-        const auto own = context_.document.meshes.of(member);
-        if (!own) continue;
-        const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(member);
-        const std::vector<float>& vertices = own->vertices().empty() ? own->restVertices() : own->vertices();
+    for (const int layer : layers) {
+        const auto mesh = context_.document.meshes.of(layer);
+        if (!mesh) continue;
+        const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(layer);
+        const std::vector<float>& vertices = mesh->vertices().empty() ? mesh->restVertices() : mesh->vertices();
         for (std::size_t i = 0; i + 1 < vertices.size(); i += 2) {
-            const QPointF point = placement.toDocument({vertices[i], vertices[i + 1]}) - mesh.topLeft;
+            const QPointF point = placement.toDocument({vertices[i], vertices[i + 1]}) - topLeft;
             points.insert(points.end(), {float(point.x()), float(point.y())});
         }
     }
-    const MeshBinding binding = bindMeshVerticesToCdt(context_.engine.bindings(), mesh.vertices, mesh.indices, points);
-    int outside = 0;
-    for (std::size_t i = 0; i < binding.pointCount(); ++i) outside += !binding.isInside(i);
-    return outside;
+    return points;
 }
 
 }  // namespace quillo

@@ -33,7 +33,7 @@ private:
         double padding = 0;
     };
     Task<std::optional<VerifiedMesh>> buildVerifiedMesh(std::vector<int> members);
-    int countVerticesOutside(const HuggingMesh& mesh, const std::vector<int>& members) const;
+    std::vector<float> verticesFrom(QPoint topLeft, const std::vector<int>& layers) const;
     bool canBuild(const char* what, const std::vector<int>& layers) const;
     bool areStillThere(const std::vector<int>& layers) const;
 

@@ -38,7 +38,6 @@ void install(EditorSession& session, const QString& path, int resolution, Layere
     DocumentState& document = context.document;
     leaveFile(document);
     session.resetSession();
-    document.part<DocumentFileState>().artworkPath = path;
     document.layers.setWorkingResolution(resolution);
     document.layers.setDocument(std::move(artwork.document));
 
@@ -47,17 +46,14 @@ void install(EditorSession& session, const QString& path, int resolution, Layere
     for (auto& [layer, pixels] : artwork.pixels)
         context.pixels.putRecord(layer, std::make_shared<LayerPixelRecord>(std::move(pixels)));
     document.selection.select(layers.empty() ? std::nullopt : std::optional(layers.front()->id));
+    document.part<DocumentFileState>().artworkPath = path;
 }
 
 }  // namespace
 
 Task<bool> ArtworkOpener::openPsdDocument(EditorSession& session, QString path) {
-    const WeakGuard alive = session.watch();
-    for (;;) {
-        const int resolution = workingResolutionOf(preferences_);
-        const bool isOpen = co_await open(session, path, resolution, loadPsdArtwork(workers_, path, resolution));
-        if (!isOpen || !alive || resolution == workingResolutionOf(preferences_)) co_return isOpen;
-    }
+    const int resolution = workingResolutionOf(preferences_);
+    return open(session, path, resolution, loadPsdArtwork(workers_, path, resolution));
 }
 
 Task<bool> ArtworkOpener::importPngFolderInto(EditorSession& session, QString folder) {
@@ -75,7 +71,12 @@ Task<bool> ArtworkOpener::open(EditorSession& session, QString path, int resolut
     try {
         LayeredArtwork artwork = co_await std::move(reading);
         if (!alive) co_return false;
-        install(session, path, resolution, std::move(artwork));
+        try {
+            install(session, path, resolution, std::move(artwork));
+        } catch (...) {
+            session.resetSession();  // half a document must not be saved
+            throw;
+        }
 
         const EditorContext& context = session.context();
         std::vector<int> visible;

@@ -15,8 +15,8 @@ struct LayeredArtwork;
 /// Makes artwork the document of an editing session. One for the whole app.
 ///
 /// Each road gives whether it did; what kept it from it was told to the user. The session then has the document that
-/// it had before. A session that ends meanwhile is left alone. Only one document at a time may be on its way into a
-/// session.
+/// it had before, or none. A session that ends meanwhile is left alone. Only one document at a time may be on its way
+/// into a session.
 class ArtworkOpener {
 public:
     /// Borrows all of them; `notices` may be null.

@@ -175,10 +175,7 @@ Task<> ProjectLoader::load(EditorSession& session, QString path, QString recover
     if (!document.layers.document()) co_return;
 
     document.layers.setWorkingResolution(derivedWorkingResolution(document.layers, session.context().pixels));
-    for (int resolution = 0; alive && resolution != workingResolutionOf(preferences_);) {
-        resolution = workingResolutionOf(preferences_);
-        co_await reloadLayersAtResolution(session, resolution);
-    }
+    co_await reloadLayersAtResolution(session, workingResolutionOf(preferences_));
     if (alive) co_await loadVisibleImages(session);
 }
 

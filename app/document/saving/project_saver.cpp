@@ -160,9 +160,13 @@ ProjectContent ProjectSaver::collectContent(EditorSession& session, const Bundle
     return collectBundleContent(session.context().document, session.context().pixels, sections_, options);
 }
 
-/// In small steps, for large documents: the window answers in between.
+/// In small steps, for large documents: the window answers in between. One document after the other: the renderer keeps
+/// the pictures of one, and two that take turns would never be done.
 Task<> ProjectSaver::prepareCover(EditorSession& session) {
     const WeakGuard alive = session.watch();
+    while (isPreparingCover_) co_await QCoro::sleepFor(std::chrono::milliseconds(5));
+    isPreparingCover_ = true;
+    const auto end = qScopeGuard([this] { isPreparingCover_ = false; });
     const auto isReady = [&] {
         try {
             const QSize size = coverSizeOf(session);

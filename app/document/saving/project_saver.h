@@ -56,6 +56,7 @@ private:
     const ProjectSections& sections_;
     CoverRenderer* const covers_;
     std::unordered_map<QString, std::shared_ptr<QPromise<void>>> pending_;  // the latest write to each path
+    bool isPreparingCover_ = false;
 };
 
 }  // namespace quillo

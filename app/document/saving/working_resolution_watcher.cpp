@@ -1,6 +1,7 @@
 #include "app/document/saving/working_resolution_watcher.h"
 
 #include "app/document/open/layered_artwork.h"
+#include "app/document/open/until_loaded.h"
 #include "app/document/saving/project_loader.h"
 #include "app/engine/context/editor_session.h"
 #include "app/settings/database/preferences_store.h"
@@ -23,8 +24,9 @@ Task<> WorkingResolutionWatcher::apply() {
         std::vector<std::pair<EditorSession*, WeakGuard>> sessions;
         for (EditorSession* session : inputs_.sessions()) sessions.emplace_back(session, session->watch());
         for (const auto& [session, isOpen] : sessions) {
-            if (!isOpen || session->isLoading()) continue;  // what is on its way comes at the new resolution
-            co_await inputs_.loader.reloadLayersAtResolution(*session, applied);
+            if (isOpen) co_await untilLoaded(*session);
+            if (!alive) co_return;
+            if (isOpen) co_await inputs_.loader.reloadLayersAtResolution(*session, resolution_);
             if (!alive) co_return;
         }
     }

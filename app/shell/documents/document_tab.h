@@ -18,13 +18,14 @@ struct DocumentTab {
     DocumentFileState& files();
     /// Nothing was opened here yet; it may have the path of a project that is about to begin.
     bool isEmpty();
-    bool isReady() { return !isEmpty() && !editor.isLoading(); }
     /// What the document's name and folder come from; empty for one without a file.
     QString sourcePath();
     QString name();
 
     EditorController editor;
     QString title{};  // its name when it was opened or saved last
+    bool isOpening = false;  // what it shows may be half a document
+    bool isAwaited = false;  // by something that the user wants to do with it then
     Subscription meshWarnings{};
 };
 

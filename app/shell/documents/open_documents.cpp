@@ -142,10 +142,12 @@ Task<DocumentTabPtr> TabManager::openInTab(QString path, QString busyLabel, Load
     }
     const DocumentTabPtr tab = front();
     const BusyTask busy(with_.tasks, busyLabel.arg(displayNameOf(path)));
+    tab->isOpening = true;
     const bool isLoaded = co_await load(tab->editor);
+    tab->isOpening = false;
     if (!alive || indexOf(tab) < 0) co_return DocumentTabPtr();
     if (!isLoaded) {
-        if (isNew) removeTab(tab);
+        if (isNew && tabs_.size() > 1) removeTab(tab);  // the others may have been closed meanwhile
         co_return DocumentTabPtr();
     }
     recordRecent(*tab);

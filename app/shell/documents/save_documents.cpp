@@ -5,6 +5,7 @@
 #include "app/base/background.h"
 #include "app/base/files.h"
 #include "app/base/guarded.h"
+#include "app/document/open/until_loaded.h"
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/file_names.h"
 #include "app/document/saving/project_saver.h"
@@ -17,12 +18,28 @@ namespace quillo {
 
 namespace {
 
+const QString kSaving = QStringLiteral("Saving project…");
+const QString kExporting = QStringLiteral("Building runtime…");
+
 QString folderOf(const QString& path) { return path.isEmpty() ? QString() : QFileInfo(path).absolutePath(); }
 
 }  // namespace
 
 void TabManager::tellNotSaved(const QString& reason) {
     with_.status.show(currentMessages().couldNotSaveError(reason), AppNoticeKind::warning);
+}
+
+/// Lets a document that is being opened arrive first. False when there is none, or when something that the user asked
+/// for before waits already.
+Task<bool> TabManager::untilReady(DocumentTabPtr tab, QString busyLabel) {
+    if (tab->isEmpty() || tab->isAwaited) co_return false;
+    if (!tab->isOpening) co_return true;
+    const WeakGuard alive = tab->editor.watch();
+    const BusyTask busy(with_.tasks, busyLabel);
+    tab->isAwaited = true;
+    co_await untilLoaded(tab->editor);
+    tab->isAwaited = false;
+    co_return alive && !tab->isEmpty();
 }
 
 // ---- Projects ----
@@ -34,13 +51,15 @@ Task<> TabManager::save() {
 
 Task<> TabManager::saveAs() {
     const DocumentTabPtr tab = front();
-    if (!tab->isReady()) co_return;
+    const bool isReady = co_await untilReady(tab, kSaving);
+    if (!isReady) co_return;
     const std::optional<BundleSaveOptions> options = co_await with_.dialogs.askSaveOptions();
     if (options) co_await saveDocumentAs(tab, *options);
 }
 
 Task<bool> TabManager::saveTab(DocumentTabPtr tab) {
-    if (!tab->isReady()) co_return false;
+    const bool isReady = co_await untilReady(tab, kSaving);
+    if (!isReady) co_return false;
     const QString path = tab->files().path();
     const BundleSaveOptions options;
     if (path.isEmpty()) co_return co_await saveDocumentAs(tab, options);
@@ -72,7 +91,7 @@ Task<QString> TabManager::pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion
 
 Task<bool> TabManager::saveToPath(DocumentTabPtr tab, QString path, BundleSaveOptions options) {
     const WeakGuard alive = guard_.watch();
-    const BusyTask busy(with_.tasks, QStringLiteral("Saving project…"));
+    const BusyTask busy(with_.tasks, kSaving);
     QString error;
     try {
         co_await with_.saver.saveDocumentToPath(tab->editor, path, options);
@@ -93,7 +112,8 @@ Task<bool> TabManager::saveToPath(DocumentTabPtr tab, QString path, BundleSaveOp
 
 Task<> TabManager::exportRuntime() {
     const DocumentTabPtr tab = front();
-    if (!tab->isReady()) co_return;
+    const bool isReady = co_await untilReady(tab, kExporting);
+    if (!isReady) co_return;
     const WeakGuard alive = tab->editor.watch();
     const QString source = tab->sourcePath();
     const SaveFileSuggestion suggestion{.title = currentMessages().exportRuntimeTitle(),
@@ -103,7 +123,7 @@ Task<> TabManager::exportRuntime() {
     const QString path = co_await with_.dialogs.pickSaveFile(suggestion);
     if (!alive || path.isEmpty()) co_return;
 
-    const BusyTask busy(with_.tasks, QStringLiteral("Building runtime…"));
+    const BusyTask busy(with_.tasks, kExporting);
     std::optional<QByteArray> model;
     QString refusal, error;
     try {

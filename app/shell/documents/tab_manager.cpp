@@ -1,7 +1,9 @@
 #include "app/shell/documents/tab_manager.h"
 
 #include <algorithm>
+#include <map>
 
+#include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
 
@@ -16,6 +18,18 @@
 #include "app/rig/mesh/mesh_notices.h"
 
 namespace quillo {
+
+namespace {
+
+/// The same for every path that leads to a file; also for one that isn't there, or no longer.
+QString placeOf(const QString& path) {
+    const QFileInfo file(path);
+    if (file.exists()) return file.canonicalFilePath();
+    const QString folder = QFileInfo(file.absolutePath()).canonicalFilePath();
+    return folder.isEmpty() ? QDir::cleanPath(file.absoluteFilePath()) : QDir(folder).filePath(file.fileName());
+}
+
+}  // namespace
 
 TabManager::TabManager(const Inputs& inputs)
     : with_(inputs),
@@ -47,9 +61,9 @@ int TabManager::indexOf(const DocumentTabPtr& tab) const {
 }
 
 DocumentTabPtr TabManager::tabOf(const QString& projectPath) const {
-    const QFileInfo project(projectPath);
+    const QString project = placeOf(projectPath);
     const auto found = std::find_if(tabs_.begin(), tabs_.end(), [&](const DocumentTabPtr& tab) {
-        return !tab->files().path().isEmpty() && QFileInfo(tab->files().path()) == project;
+        return !tab->files().path().isEmpty() && placeOf(tab->files().path()) == project;
     });
     return found == tabs_.end() ? nullptr : *found;
 }
@@ -107,31 +121,40 @@ void TabManager::recordRecent(DocumentTab& tab) {
 
 // ---- Closing ----
 
-Task<UnsavedAnswer> TabManager::askBeforeClosing(DocumentTabPtr tab) {
+/// Asks about every change of one tab, or of all; also about those made while it asks and saves. Then forgets what the
+/// user gave up. False when the user wants to stay.
+Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
     const WeakGuard alive = guard_.watch();
-    const QString name = tab->name();
-    for (;;) {  // again for edits that were made while the file was written
-        co_await with_.saver.finishWrites();
-        if (!alive || tab->isEmpty() || !tab->files().isModified()) co_return UnsavedAnswer::discard;
-        co_await autosaves_.autosaveIfNeeded(tab->editor);  // whatever happens while the question stands
-        if (!alive) co_return UnsavedAnswer::cancel;
-        switchTo(indexOf(tab));
-        const UnsavedAnswer answer = co_await with_.dialogs.askUnsaved(name);
-        if (!alive || answer != UnsavedAnswer::save) co_return answer;
-        const bool isSaved = co_await saveTab(tab);
-        if (!isSaved) co_return UnsavedAnswer::cancel;
-    }
-}
-
-/// For changes that the user gave up. An autosave under way would else come back after its removal.
-Task<> TabManager::forgetAutosaves(std::vector<DocumentTabPtr> tabs) {
-    const WeakGuard alive = guard_.watch();
-    co_await with_.saver.finishWrites();
-    if (!alive) co_return;
-    for (const DocumentTabPtr& tab : tabs) {
+    std::map<DocumentTabPtr, qint64> discarded;  // the edits that the tab had then
+    const auto isSettled = [&](const DocumentTabPtr& tab) {
         const DocumentFileState& files = tab->files();
-        if (!files.path().isEmpty() && files.isModified()) deleteFileQuietly(autosavePathOf(files.path()));
+        if ((only && tab != only) || tab->isEmpty() || !files.isModified()) return true;
+        const auto found = discarded.find(tab);
+        return found != discarded.end() && found->second == files.edits();
+    };
+    for (;;) {
+        co_await with_.saver.finishWrites();
+        if (!alive) co_return false;
+        const auto changed = std::find_if_not(tabs_.begin(), tabs_.end(), isSettled);
+        if (changed == tabs_.end()) break;
+        const DocumentTabPtr tab = *changed;
+        co_await autosaves_.autosaveIfNeeded(tab->editor);  // whatever happens while the question stands
+        if (!alive) co_return false;
+        switchTo(indexOf(tab));
+        const QString name = tab->name();
+        const UnsavedAnswer answer = co_await with_.dialogs.askUnsaved(name);
+        if (!alive || answer == UnsavedAnswer::cancel) co_return false;
+        if (answer == UnsavedAnswer::discard) {
+            discarded[tab] = tab->files().edits();
+        } else {
+            const bool isSaved = co_await saveTab(tab);
+            if (!isSaved) co_return false;
+        }
     }
+    for (const auto& [tab, edits] : discarded)
+        if (const QString& path = tab->files().path(); !path.isEmpty() && tab->files().isModified())
+            deleteFileQuietly(autosavePathOf(path));
+    co_return true;
 }
 
 Task<bool> TabManager::closeTab(int index) {
@@ -142,11 +165,8 @@ Task<bool> TabManager::closeTab(int index) {
     });
     const DocumentTabPtr tab = tabs_[std::size_t(index)];
     const DocumentTabPtr shown = front();
-    const UnsavedAnswer answer = co_await askBeforeClosing(tab);
-    if (!alive || answer == UnsavedAnswer::cancel) co_return false;
-    const std::vector<DocumentTabPtr> closed{tab};
-    co_await forgetAutosaves(closed);
-    if (!alive || indexOf(tab) < 0 || tabs_.size() < 2) co_return false;
+    const bool isSettled = co_await settleChanges(tab);
+    if (!isSettled || indexOf(tab) < 0 || tabs_.size() < 2) co_return false;
     switchTo(indexOf(shown));  // the question had brought its document to the front
     removeTab(tab);
     co_return true;
@@ -154,20 +174,14 @@ Task<bool> TabManager::closeTab(int index) {
 
 Task<> TabManager::closeCurrent() { co_await closeTab(current_); }
 
-/// Nothing is given up before every question is answered.
 Task<bool> TabManager::prepareToClose() {
     if (std::exchange(isClosing_, true)) co_return false;
     const WeakGuard alive = guard_.watch();
     const auto end = qScopeGuard([&] {
         if (alive) isClosing_ = false;
     });
-    const std::vector<DocumentTabPtr> tabs = tabs_;
-    for (const DocumentTabPtr& tab : tabs) {
-        const UnsavedAnswer answer = co_await askBeforeClosing(tab);
-        if (!alive || answer == UnsavedAnswer::cancel) co_return false;
-    }
-    co_await forgetAutosaves(tabs);
-    co_return bool(alive);
+    const DocumentTabPtr all;
+    co_return co_await settleChanges(all);
 }
 
 }  // namespace quillo

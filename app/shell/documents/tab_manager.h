@@ -78,14 +78,14 @@ private:
     Task<bool> beginProject(EditorSession& session, QString path);
     Task<DocumentTabPtr> openInTab(QString path, QString busyLabel, LoadAction load, bool needsNewTab = false);
 
+    Task<bool> untilReady(DocumentTabPtr tab, QString busyLabel);
     Task<bool> saveTab(DocumentTabPtr tab);
     Task<bool> saveDocumentAs(DocumentTabPtr tab, BundleSaveOptions options);
     Task<bool> saveToPath(DocumentTabPtr tab, QString path, BundleSaveOptions options);
     Task<QString> pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion suggestion);
     void tellNotSaved(const QString& reason);
 
-    Task<UnsavedAnswer> askBeforeClosing(DocumentTabPtr tab);
-    Task<> forgetAutosaves(std::vector<DocumentTabPtr> tabs);
+    Task<bool> settleChanges(DocumentTabPtr only);
 
     const DocumentTabPtr& front() const { return tabs_[std::size_t(current_)]; }
     /// -1 for a tab that was closed.

@@ -19,6 +19,7 @@
 #include "app/document/tabs/file_kinds.h"
 #include "app/engine/bindings/built_engine_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
+#include "app/engine/context/cover_renderer.h"
 #include "app/files/bundle/project_sections.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
@@ -249,6 +250,22 @@ TEST_F(TabManagerTest, BeginsAProjectWithArtwork) {
     EXPECT_FALSE(next.files().isModified());
 }
 
+TEST_F(TabManagerTest, ANewProjectKeepsItsPlaceWhenTheResolutionChanges) {
+    Studio studio;
+    studio.dialogs.savePaths = {project};
+    studio.dialogs.artwork = {artwork};
+    Task<> beginning = studio.tabs.newProject();
+    const auto isImporting = [&] {
+        const auto& tasks = studio.tasks.tasks();
+        return !tasks.empty() && tasks[0].label.startsWith(QStringLiteral("Importing"));
+    };
+    ASSERT_TRUE(QTest::qWaitFor(isImporting));
+    studio.preferences.setValue(preferences::kWorkingResolution, Json("2"));
+    QCoro::waitFor(std::move(beginning));
+    EXPECT_EQ(studio.files().path(), project);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return studio.document().layers.workingResolution() == 2; }));
+}
+
 TEST_F(TabManagerTest, TellsWhatAMeshRefused) {
     Studio studio;
     studio.document().part<MeshNotices>().warning.notify(QStringLiteral("too fine"));
@@ -265,6 +282,60 @@ TEST_F(TabManagerTest, TellsWhenAProjectCantBeSaved) {
     EXPECT_THAT(studio.status.text().toStdString(), HasSubstr("Could not save: "));
     EXPECT_TRUE(studio.files().isModified());
     EXPECT_EQ(studio.files().path(), QString());
+}
+
+TEST_F(TabManagerTest, SavesWhateverIsOnItsWay) {
+    makeProject();
+    leaveAutosave(9);
+    Studio studio;
+    studio.dialogs.recovery = {RecoveryAnswer::restore};
+    std::optional<Task<>> saving;
+    const Subscription recovered = studio.files().listen([&] {
+        if (!saving && studio.files().isModified()) saving = studio.tabs.save();
+    });
+    studio.open(project);
+    ASSERT_TRUE(saving);
+    QCoro::waitFor(std::move(*saving));
+    EXPECT_FALSE(studio.files().isModified());
+
+    studio.moveLayer(7);
+    studio.preferences.setValue(preferences::kWorkingResolution, Json("2"));
+    ASSERT_TRUE(studio.tabs.current()->isLoading()) << "the pixels are read again";
+    QCoro::waitFor(studio.tabs.save());
+    EXPECT_FALSE(studio.files().isModified());
+}
+
+TEST_F(TabManagerTest, TwoDocumentsAreSavedAtOnce) {
+    /// Has room for the pictures of one document.
+    struct Covers final : CoverRenderer {
+        bool prepare(LayerViewSource& source, QSize) override { return std::exchange(prepared, &source) == &source; }
+        QImage render(LayerViewSource&, QSize) override { return {}; }
+        const LayerViewSource* prepared = nullptr;
+    };
+    Studio studio;
+    studio.open(artwork);
+    studio.open(artwork);
+    Covers covers;
+    ProjectSaver saver(studio.sections, &covers);
+    const auto& tabs = studio.tabs.tabs();
+    const Task<> first = saver.saveDocumentToPath(tabs[0]->editor, project);
+    const Task<> second = saver.saveDocumentToPath(tabs[1]->editor, folder.filePath(QStringLiteral("b.qilproject")));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return first.isReady() && second.isReady(); }));
+}
+
+/// Its drive may have been taken out.
+TEST_F(TabManagerTest, AProjectThatIsGoneDoesNotStandForOthers) {
+    makeProject();
+    Studio studio;
+    studio.open(project);
+    ASSERT_TRUE(QFile::remove(project));
+    studio.open(artwork);
+    const QString other = folder.filePath(QStringLiteral("other.qilproject"));
+    studio.dialogs.savePaths = {project, other};
+    QCoro::waitFor(studio.tabs.save());
+    EXPECT_EQ(studio.files().path(), QString()) << "that tab will save there again";
+    QCoro::waitFor(studio.tabs.save());
+    EXPECT_EQ(studio.files().path(), other);
 }
 
 TEST_F(TabManagerTest, OffersWhatACrashLeft) {
@@ -389,6 +460,37 @@ TEST_F(TabManagerTest, AsksBeforeAChangedDocumentIsClosed) {
     EXPECT_TRUE(QCoro::waitFor(studio.tabs.closeTab(1)));
     EXPECT_EQ(QCoro::waitFor(std::move(*autosaving)), 1);
     EXPECT_FALSE(QFile::exists(autosave)) << "the changes were given up";
+}
+
+TEST_F(TabManagerTest, AsksAboutChangesMadeWhileItAsks) {
+    Studio studio;
+    studio.open(artwork);
+    studio.moveLayer(5);
+    studio.open(artwork);
+    studio.moveLayer(5);
+    studio.dialogs.unsaved = {UnsavedAnswer::discard, UnsavedAnswer::discard, UnsavedAnswer::cancel};
+    studio.dialogs.whileAskingUnsaved = [&] {
+        if (studio.dialogs.unsaved.size() == 2) studio.tabs.tabs()[0]->files().markModified();
+    };
+    EXPECT_FALSE(QCoro::waitFor(studio.tabs.prepareToClose()));
+    EXPECT_TRUE(studio.dialogs.unsaved.empty());
+    EXPECT_EQ(studio.tabs.currentIndex(), 0);
+}
+
+TEST_F(TabManagerTest, KeepsATabWhenTheLastOneFailsToOpen) {
+    const QString damaged = folder.filePath(QStringLiteral("damaged.qilproject"));
+    writeFileReplacing(damaged, "no project");
+    Studio studio;
+    studio.open(artwork);
+    std::optional<Task<bool>> closing;
+    const Subscription begins = studio.tasks.listen([&] {
+        if (!closing) closing = studio.tabs.closeTab(0);
+    });
+    studio.open(damaged);
+    EXPECT_TRUE(QCoro::waitFor(std::move(*closing)));
+    ASSERT_EQ(studio.tabs.tabs().size(), 1u);
+    studio.open(artwork);
+    EXPECT_EQ(studio.tabs.tabs().size(), 1u) << "in the empty one";
 }
 
 TEST_F(TabManagerTest, ExportsARuntimeModel) {

@@ -79,6 +79,7 @@ void CanvasDevice::endPaint() {
     gl_.glBindTexture(GL_TEXTURE_2D, 0);
     gl_.glUseProgram(0);
     gl_.glDisable(GL_BLEND);
+    gl_.glDisable(GL_SCISSOR_TEST);
 }
 
 VertexCacheEntry& CanvasDevice::mesh(int layer) { return meshes_.try_emplace(layer, gl_).first->second; }

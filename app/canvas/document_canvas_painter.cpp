@@ -59,6 +59,7 @@ public:
             return;
         }
         device_.drawPaper(paint_.transform, size_, appThemeTokens().canvas);
+        device_.groups.clip(toPixels(QRectF(QPointF(), size_)));  // art ends with its paper
         if (!source_.collectModeActive() || (selected_.empty() && collected_.empty())) {
             paintLayerStack(document_.rootLayers, true, 1);
             return;
@@ -184,11 +185,8 @@ private:
     }
 
     void paintLayer(const ImageLayer& layer, bool showsWireframe) {
+        source_.ensureLayerImage(layer.id);  // the one that is there may be of former pixels
         const QImage* image = source_.layerImage(layer.id);
-        if (!image) {
-            source_.ensureLayerImage(layer.id);
-            image = source_.layerImage(layer.id);  // it may have been at hand
-        }
         if (!image || image->isNull()) return;
         VertexCacheEntry* mesh = updatedMesh(layer.id);
         if (!mesh) return;
@@ -324,6 +322,10 @@ void DocumentCanvasPainter::release() {
     isUnsupported_ = false;
 }
 
+void DocumentCanvasPainter::forgetDocument() {
+    if (device_) device_->forget([](int) { return true; });
+}
+
 std::size_t DocumentCanvasPainter::uploadedBytes() const { return device_ ? device_->uploadedBytes() : 0; }
 
 void DocumentCanvasPainter::prepare() {
@@ -342,10 +344,7 @@ void DocumentCanvasPainter::paint(LayerViewSource& source, const CanvasPaint& pa
     prepare();
     if (!device_ || paint.pixels.isEmpty()) return;
     const LayerDocument* document = source.layerTree();
-    if (!document) {
-        device_->forget([](int) { return true; });
-        return;
-    }
+    if (!document) return forgetDocument();
     if (lightingSource_ && !device_->hasLightingProgram()) {
         try {
             device_->buildLightingProgram(*lightingSource_);

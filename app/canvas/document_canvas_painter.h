@@ -62,6 +62,10 @@ public:
     /// loaded, and when it can't be, layers are painted unlit.
     void loadLightingShader();
 
+    /// To be called before another document is painted: its layers may have the same ids, and must not be shown with
+    /// the pictures of the last one until their own are there. Needs the context.
+    void forgetDocument();
+
     /// Frees everything on the graphics card; the next paint may use another context. The present one must
     /// be current.
     void release();

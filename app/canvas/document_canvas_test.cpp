@@ -137,10 +137,10 @@ TEST(DocumentCanvas, LargePicturesArriveOverSeveralPaints) {
     ASSERT_TRUE(waitFor([&] { return canvas.picture(document, fit).pixelColor(16, 16) == QColor(Qt::red); }));
     EXPECT_LT(canvas.painter.uploadedBytes(), 4096u * 4096 / 16);  // far less than the whole picture
 
-    // The former picture stays for a changed one, but not when another document has taken the layer's id.
+    // The former picture stays for a changed one, but not for that of another document's layer.
     document.images[1] = filled({4096, 4096}, Qt::blue);
     EXPECT_EQ(canvas.picture(document, fit).pixelColor(16, 16), QColor(Qt::red));
-    document.images[1] = filled({4096, 2048}, Qt::blue);
+    canvas.painter.forgetDocument();
     EXPECT_EQ(canvas.picture(document, fit).pixelColor(16, 16).alpha(), 0);
 }
 
@@ -199,14 +199,13 @@ TEST(DocumentCanvas, LargePicturesShowNoSeams) {
     }
 }
 
-TEST(DocumentCanvas, AsksForMissingPicturesOfVisibleLayers) {
+TEST(DocumentCanvas, AsksForThePicturesOfVisibleLayers) {
     PaintedDocument document(8, 8);
     for (const int id : {1, 2, 3}) document.addLayer({.id = id, .isVisible = id != 2}, filled({8, 8}, Qt::red));
-    document.images.erase(1);
-    document.images.erase(2);
+    document.images.erase(3);
     OffscreenCanvas canvas({8, 8});
     canvas.paint(document);
-    EXPECT_THAT(document.askedFor, ElementsAre(1));
+    EXPECT_THAT(document.askedFor, ElementsAre(3, 1)) << "one that is there may be of former pixels";
 }
 
 TEST(DocumentCanvas, SkipsTrianglesThatNameMissingVertices) {
@@ -237,6 +236,17 @@ TEST(DocumentCanvas, PaperHasADotAtEachCrossing) {
     setAppThemeTokens(plain);
     EXPECT_EQ(canvas.picture(document, {}).pixelColor(32, 32), look.paperColor);
     setAppThemeTokens({});
+}
+
+TEST(DocumentCanvas, ArtEndsWithItsPaper) {
+    PaintedDocument document(16, 16);
+    document.addLayer({.id = 1, .x = -8, .y = 8}, filled({32, 32}, Qt::red));
+    OffscreenCanvas canvas({32, 32});
+    const QImage painted = canvas.picture(document, {.transform = QTransform::fromTranslate(12, 4), .wait = true});
+    EXPECT_EQ(painted.pixelColor(12, 19), QColor(Qt::red));
+    EXPECT_EQ(painted.pixelColor(27, 12), QColor(Qt::red));
+    for (const QPoint outside : {QPoint(11, 19), QPoint(28, 15), QPoint(12, 20)})
+        EXPECT_EQ(painted.pixelColor(outside).alpha(), 0);
 }
 
 TEST(DocumentCanvas, ShowsTheWireframeOfSelectedLayersOnly) {

@@ -96,12 +96,20 @@ GroupBuffers::~GroupBuffers() {
 void GroupBuffers::beginPaint(GLuint framebuffer, QSize size) {
     framebuffer_ = framebuffer;
     size_ = size;
+    clip_ = QRect(QPoint(), size);
     open_.clear();
 }
 
-void GroupBuffers::open(const QRect& area) {
-    open_.push_back({QRect(QPoint(area.left(), size_.height() - area.top() - area.height()), area.size())});
+QRect GroupBuffers::fromBottom(const QRect& area) const {
+    return {QPoint(area.left(), size_.height() - area.top() - area.height()), area.size()};
 }
+
+void GroupBuffers::clip(const QRect& area) {
+    clip_ = fromBottom(area);
+    bindTop();
+}
+
+void GroupBuffers::open(const QRect& area) { open_.push_back({fromBottom(area)}); }
 
 void GroupBuffers::beginDrawing() {
     if (open_.empty() || open_.back().isBegun) return;
@@ -185,15 +193,11 @@ void GroupBuffers::drawGroup(const Group& group, QOpenGLShaderProgram& program, 
 
 /// A group's framebuffer shows only its area: the viewport still spans the whole canvas.
 void GroupBuffers::bindTop() {
+    const QRect shown = open_.empty() ? clip_ : QRect(QPoint(), open_.back().area.size());
+    gl_.glBindFramebuffer(GL_FRAMEBUFFER, open_.empty() ? framebuffer_ : targets_[open_.size() - 1].framebuffer);
     gl_.glViewport(-origin().x(), -origin().y(), size_.width(), size_.height());
-    if (open_.empty()) {
-        gl_.glBindFramebuffer(GL_FRAMEBUFFER, framebuffer_);
-        gl_.glDisable(GL_SCISSOR_TEST);
-        return;
-    }
-    gl_.glBindFramebuffer(GL_FRAMEBUFFER, targets_[open_.size() - 1].framebuffer);
     gl_.glEnable(GL_SCISSOR_TEST);
-    gl_.glScissor(0, 0, open_.back().area.width(), open_.back().area.height());
+    gl_.glScissor(shown.left(), shown.top(), shown.width(), shown.height());
 }
 
 /// Making one takes software drivers long. The first is as small as can be, since others are made with it; one

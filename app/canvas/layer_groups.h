@@ -24,7 +24,11 @@ public:
     /// Painting begins in a framebuffer of `size` pixels.
     void beginPaint(GLuint framebuffer, QSize size);
 
-    /// `area` in pixels of the framebuffer, its origin at the top left. Nothing is painted beyond it.
+    // Areas are in pixels of the framebuffer, their origin at the top left.
+
+    /// From here on, what is painted outside of groups ends at the area's edge.
+    void clip(const QRect& area);
+    /// Nothing is painted beyond the area.
     void open(const QRect& area);
     /// To be called before anything is painted: from here on it goes to the innermost group.
     void beginDrawing();
@@ -43,6 +47,7 @@ private:
         bool isBegun = false;
     };
 
+    QRect fromBottom(const QRect& area) const;
     void prepareTarget(Target& target, QSize size);
     void release(Target& target);
     void bindTop();
@@ -57,6 +62,7 @@ private:
     GLuint emptyArray_ = 0;
     GLuint framebuffer_ = 0;
     QSize size_;
+    QRect clip_;                   // counted from the bottom left
     std::vector<Target> targets_;  // by depth
     std::vector<Group> open_;
     Target below_;

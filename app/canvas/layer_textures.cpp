@@ -103,7 +103,6 @@ GLuint LayerTextures::depthPicture(int layer, const QImage& image) {
 
 void LayerTextures::begin(Entry& entry, const QImage& image, Version version, QImage::Format format) {
     cancel(entry);
-    if (entry.shownSize != image.size()) release(entry);  // of another document's layer
     entry.coming = version;
     entry.fullSize = image.size();
     if (version.level == 0 && image.format() == format) {
@@ -160,7 +159,6 @@ void LayerTextures::sendTile(Entry& entry) {
     deleteTextures(entry.shown.tiles);
     entry.shown.tiles = std::exchange(entry.sent, {});
     entry.shownVersion = *entry.coming;
-    entry.shownSize = entry.fullSize;
     cancel(entry);
 }
 

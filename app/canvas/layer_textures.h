@@ -67,7 +67,6 @@ private:
     struct Entry {
         LayerPicture shown;
         Version shownVersion;
-        QSize shownSize;  // of the whole picture
 
         // on its way
         std::optional<Version> coming;

@@ -54,13 +54,17 @@ CanvasHost::CanvasHost(const InputMappingService& bindings, QWidget* parent)
     setMouseTracking(true);
 }
 
-CanvasHost::~CanvasHost() { releasePainter(); }
+CanvasHost::~CanvasHost() {
+    if (context()) context()->disconnect(this);  // it ends after the painter
+    releasePainter();
+}
 
 void CanvasHost::setEditor(EditorController* editor) {
     if (editor == editor_) return;
     if (editor_) editor_->pointer().reset();
     editor_ = editor;
     pressed_ = Qt::NoButton;
+    painted_.reset();
     document_.clear();
     layers_.stop();
     update();
@@ -196,7 +200,11 @@ void CanvasHost::paintGL() {
     QOpenGLFunctions& gl = *context()->functions();
     gl.glClearColor(float(ground.redF()), float(ground.greenF()), float(ground.blueF()), 1);
     gl.glClear(GL_COLOR_BUFFER_BIT);
-    if (!editor_ || !editor_->context().document.layers.document()) return;
+    const LayerModel* const layers = editor_ ? &editor_->context().document.layers : nullptr;
+    const std::optional<int> shown =
+        layers && layers->document() ? std::optional(layers->documentRevision()) : std::nullopt;
+    if (std::exchange(painted_, shown) != shown || !shown) painter_.forgetDocument();
+    if (!shown) return;
 
     runGuarded("CanvasHost: paint", [&] {
         LayerViewSource& source = editor_->rig().status().source();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include <QOpenGLWidget>
 
 #include "app/base/subscription.h"
@@ -46,6 +48,7 @@ private:
     DocumentCanvasPainter painter_;
     RepaintSignal layers_;
     bool layersChanged_ = false;
+    std::optional<int> painted_;  // the document revision of the last paint
     Subscription theme_;
     Subscription paintAgain_;
     Subscription layersRepaint_;

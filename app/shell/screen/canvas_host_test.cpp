@@ -85,6 +85,32 @@ TEST_F(CanvasHostTest, ZoomsAndPansAtThePointer) {
     EXPECT_EQ(view.transform(), start * QTransform::fromTranslate(10, -5));
 }
 
+TEST_F(CanvasHostTest, ShowsNoPictureOfTheDocumentBefore) {
+    const auto addLayer = [](EditorContext& context, QColor color) {
+        constexpr int kWidth = 2000, kHeight = 1000;
+        context.document.layers.insertLayer(
+            std::make_unique<ImageLayer>(LayerFields{.id = 1, .width = kWidth, .height = kHeight}, true), std::nullopt, 0);
+        const std::vector<float> corners{0, 0, kWidth, 0, 0, kHeight, kWidth, kHeight};
+        context.document.meshes.create(1, kWidth, kHeight).setVertices(corners, corners, {0, 1, 2, 1, 2, 3});
+        QImage picture(kWidth, kHeight, QImage::Format_RGBA8888);
+        picture.fill(color);
+        context.pixels.put(1, QByteArray(reinterpret_cast<const char*>(picture.constBits()), picture.sizeInBytes()),
+                           kWidth, kHeight);
+    };
+    const auto shows = [&](QColor color) { return host.grabFramebuffer().pixelColor(28 + 550, 28 + 350) == color; };
+    const QColor red = Qt::red, blue = Qt::blue;
+    addLayer(context, red);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shows(red); }));
+
+    EditorForTests other;
+    other.editor.context().document.layers.setDocument(LayerDocument{.width = 2000, .height = 1000});
+    addLayer(other.editor.context(), blue);
+    host.setEditor(&other.editor);
+    EXPECT_FALSE(shows(red));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shows(blue); }));
+    host.setEditor(&session.editor);
+}
+
 TEST_F(CanvasHostTest, PaintsThePaperOnTheCanvas) {
     const QImage picture = host.grabFramebuffer();
     const ThemeTokens& theme = appThemeTokens();

@@ -9,6 +9,7 @@ namespace quillo {
 
 class CanvasHost;
 class InputMappingService;
+class NoDocument;
 
 /// The content of the main window: the document in front.
 class EditorScreen final : public QWidget {
@@ -20,9 +21,13 @@ public:
 
 private:
     void resizeEvent(QResizeEvent* event) override;
+    void showCurrent();
 
+    TabManager& documents_;
     CanvasHost* canvas_;
-    Subscription documents_;
+    NoDocument* noDocument_;
+    Subscription tab_;
+    Subscription document_;
 };
 
 }  // namespace quillo

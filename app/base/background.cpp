@@ -8,6 +8,8 @@
 #include <QRunnable>
 #include <QThreadPool>
 
+#include "platform/process/thread_priority.h"
+
 namespace quillo {
 
 namespace {
@@ -29,6 +31,8 @@ public:
     QFuture<void> future() const { return promise_.future(); }
 
     void run() override {
+        thread_local const bool yields = (platform::yieldToOtherThreads(), true);  // the window must answer throughout
+        static_cast<void>(yields);
         job_->run();
         job_.reset();  // what it captured ends here, before the result is seen
         promise_.finish();

@@ -31,8 +31,8 @@ public:
     QFuture<void> future() const { return promise_.future(); }
 
     void run() override {
-        thread_local const bool yields = (platform::yieldToOtherThreads(), true);  // the window must answer throughout
-        static_cast<void>(yields);
+        // The window must answer throughout.
+        [[maybe_unused]] thread_local const bool yields = (platform::yieldToOtherThreads(), true);
         job_->run();
         job_.reset();  // what it captured ends here, before the result is seen
         promise_.finish();

@@ -5,9 +5,9 @@
 #include <QCoroFuture>
 #include <QHashFunctions>
 #include <QPromise>
-#include <QStringList>
 
 #include "app/base/guarded.h"
+#include "app/base/listed.h"
 #include "app/base/log.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/bindings/engine_values.h"
@@ -33,12 +33,6 @@ std::uint64_t hashOf(const Cage& cage) {
 template <class Value>
 std::size_t hashOfBytes(const std::vector<Value>& values) {
     return qHashBits(values.data(), values.size() * sizeof(Value), values.size());
-}
-
-QString listed(const std::vector<std::int32_t>& numbers) {
-    QStringList texts;
-    for (const std::int32_t number : numbers) texts << QString::number(number);
-    return u'[' + texts.join(QStringLiteral(", ")) + u']';
 }
 
 bool hasMesh(const LiveMeshRecord* mesh) { return mesh && !mesh->restVertices().empty() && !mesh->indices().empty(); }

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include <QStringList>
 
 #include "app/base/guarded.h"
 #include "app/base/ids.h"
+#include "app/base/listed.h"
 #include "app/base/log.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
@@ -25,12 +25,6 @@ namespace {
 
 constexpr char kPoseLayer[] = "[PoseLayer]";
 constexpr char kUnifiedImage[] = "[UnifiedImage]";
-
-QString listed(const std::vector<int>& ids) {
-    QStringList texts;
-    for (const int id : ids) texts << QString::number(id);
-    return u'[' + texts.join(QStringLiteral(", ")) + u']';
-}
 
 QString described(const HuggingMesh& mesh) {
     return QStringLiteral("%1x%2 at (%3,%4), %5 verts, %6 tris")
@@ -157,12 +151,21 @@ Task<bool> MeshLayerBuilder::buildPoseLayer(std::vector<int> layers, MeshSpacing
         logLine(kPoseLayer, QStringLiteral("created layer %1 \"%2\" bound to unified %3 + direct %4")
                                 .arg(QString::number(id), name, listed(drivers.unified), listed(drivers.direct)));
         co_return true;
+    } catch (...) {
+        tellFailure(alive, "[PoseLayer] FAILED");
+    }
+    co_return false;
+}
+
+/// Of the exception that is being handled.
+void MeshLayerBuilder::tellFailure(const WeakGuard& alive, const char* message) {
+    try {
+        throw;
     } catch (const MeshTooFineError& error) {
         if (alive) context_.document.part<MeshNotices>().warning.notify(QString::fromUtf8(error.what()));
     } catch (...) {
-        logCurrentError("[PoseLayer] FAILED");
+        logCurrentError(message);
     }
-    co_return false;
 }
 
 Task<bool> MeshLayerBuilder::createUnifiedImage(std::vector<int> members, CageShape cage) {
@@ -204,10 +207,8 @@ Task<bool> MeshLayerBuilder::createUnifiedImage(std::vector<int> members, CageSh
             kUnifiedImage,
             QStringLiteral("created layer %1 \"%2\" with members %3").arg(QString::number(id), name, listed(members)));
         co_return true;
-    } catch (const MeshTooFineError& error) {
-        if (alive) context_.document.part<MeshNotices>().warning.notify(QString::fromUtf8(error.what()));
     } catch (...) {
-        logCurrentError("[UnifiedImage] FAILED");
+        tellFailure(alive, "[UnifiedImage] FAILED");
     }
     co_return false;
 }

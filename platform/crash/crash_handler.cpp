@@ -42,6 +42,7 @@ std::atomic<pid_t> crashedThread = 0;
 sem_t crashNoted;
 std::atomic<bool> filesWritten = false;
 std::array<struct sigaction, kSignals.size()> previousActions;
+std::array<std::atomic<pid_t>, kSignals.size()> handedOnBy{};  // the thread that put the previous action back
 std::terminate_handler previousTerminate = nullptr;
 std::atomic<pid_t> terminatedThread = 0;
 CrashCause terminationCause = kTerminated;
@@ -125,8 +126,14 @@ void noteCrash(const siginfo_t& signal, ucontext_t& registers) {
 void handOn(const siginfo_t& signal) {
     for (std::size_t i = 0; i < kSignals.size(); ++i) {
         if (kSignals[i] != signal.si_signo) continue;
-        sigaction(signal.si_signo, &previousActions[i], nullptr);
-        previousActions[i] = {};  // the system's turn, should the signal come back
+        const pid_t self = gettid();
+        pid_t first = 0;
+        if (handedOnBy[i].compare_exchange_strong(first, self)) {
+            sigaction(signal.si_signo, &previousActions[i], nullptr);
+        } else if (first == self) {
+            constexpr struct sigaction kSystem {};  // its turn when the signal comes back
+            sigaction(signal.si_signo, &kSystem, nullptr);
+        }
     }
     // A failed instruction fails again; a signal that was sent has to be sent again.
     if (signal.si_code <= 0) tgkill(getpid(), gettid(), signal.si_signo);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include <QDeadlineTimer>
 #include <QFutureWatcher>
 #include <QPromise>
 #include <QRunnable>
@@ -14,25 +15,36 @@ namespace quillo {
 
 namespace {
 
+using detail::Urgency;
+
+QThreadPool* newPool(int threads) {
+    auto* made = new QThreadPool;
+    made->setMaxThreadCount(threads);
+    return made;
+}
+
 // Never destroyed: Qt's pools wait for their threads when they go.
-QThreadPool& workers() {
-    static auto* pool = [] {
-        auto* made = new QThreadPool;
-        made->setMaxThreadCount(std::max(4, QThread::idealThreadCount()));
-        return made;
-    }();
-    return *pool;
+QThreadPool& workers(Urgency urgency) {
+    static QThreadPool* const awaited = newPool(std::max(4, QThread::idealThreadCount()));
+    // Few, because threads that only use what is left still slow the others' memory down.
+    static QThreadPool* const whenIdle = newPool(std::max(1, QThread::idealThreadCount() / 4));
+    return urgency == Urgency::awaited ? *awaited : *whenIdle;
 }
 
 class Runner final : public QRunnable {
 public:
-    explicit Runner(std::unique_ptr<detail::BackgroundJob> job) : job_(std::move(job)) { promise_.start(); }
+    Runner(std::unique_ptr<detail::BackgroundJob> job, Urgency urgency) : job_(std::move(job)), urgency_(urgency) {
+        promise_.start();
+    }
 
     QFuture<void> future() const { return promise_.future(); }
 
     void run() override {
         // The window must answer throughout.
-        [[maybe_unused]] thread_local const bool yields = (platform::yieldToOtherThreads(), true);
+        [[maybe_unused]] thread_local const bool yields = [this] {
+            platform::yieldToOtherThreads(urgency_ == Urgency::awaited ? platform::Yield::most : platform::Yield::all);
+            return true;
+        }();
         job_->run();
         job_.reset();  // what it captured ends here, before the result is seen
         promise_.finish();
@@ -40,6 +52,7 @@ public:
 
 private:
     std::unique_ptr<detail::BackgroundJob> job_;
+    Urgency urgency_;
     QPromise<void> promise_;
 };
 
@@ -68,10 +81,10 @@ private:
 
 namespace detail {
 
-Task<> runJob(std::unique_ptr<BackgroundJob> job) {
-    auto runner = std::make_unique<Runner>(std::move(job));
+Task<> runJob(std::unique_ptr<BackgroundJob> job, Urgency urgency) {
+    auto runner = std::make_unique<Runner>(std::move(job), urgency);
     const QFuture<void> done = runner->future();
-    workers().start(runner.release());
+    workers(urgency).start(runner.release());
     co_await Later(done);
     if (done.isCanceled()) throw std::runtime_error("dropped at the end of the program");
 }
@@ -79,8 +92,13 @@ Task<> runJob(std::unique_ptr<BackgroundJob> job) {
 }  // namespace detail
 
 bool finishBackgroundWork(std::chrono::milliseconds patience) {
-    workers().clear();
-    return workers().waitForDone(int(patience.count()));
+    const QDeadlineTimer end(patience);
+    bool isDone = true;
+    for (const Urgency urgency : {Urgency::awaited, Urgency::whenIdle}) {
+        workers(urgency).clear();
+        isDone = workers(urgency).waitForDone(int(end.remainingTime())) && isDone;
+    }
+    return isDone;
 }
 
 }  // namespace quillo

@@ -19,7 +19,9 @@ struct BackgroundJob {
     virtual void run() noexcept = 0;
 };
 
-Task<> runJob(std::unique_ptr<BackgroundJob> job);
+enum class Urgency { awaited, whenIdle };
+
+Task<> runJob(std::unique_ptr<BackgroundJob> job, Urgency urgency);
 
 template <class Result>
 struct Outcome {
@@ -54,10 +56,21 @@ struct FunctionJob final : BackgroundJob {
 };
 
 template <class Result>
-Task<Result> awaitJob(std::unique_ptr<BackgroundJob> job, std::shared_ptr<Outcome<Result>> outcome) {
-    co_await runJob(std::move(job));
+Task<Result> awaitJob(std::unique_ptr<BackgroundJob> job, std::shared_ptr<Outcome<Result>> outcome, Urgency urgency) {
+    co_await runJob(std::move(job), urgency);
     if (outcome->error) std::rethrow_exception(outcome->error);
     if constexpr (!std::is_void_v<Result>) co_return std::move(*outcome->value);
+}
+
+template <class Function, class... Arguments>
+auto startJob(Urgency urgency, Function&& function, Arguments&&... arguments) {
+    static_assert(std::is_lvalue_reference_v<Function> || std::is_trivially_destructible_v<std::decay_t<Function>>,
+                  "hand values over as arguments, not as captures: see the warning in task.h");
+    using Result = std::invoke_result_t<std::decay_t<Function>&, std::decay_t<Arguments>...>;
+    auto job = std::make_unique<FunctionJob<Result, std::decay_t<Function>, std::decay_t<Arguments>...>>(
+        std::forward<Function>(function), std::forward<Arguments>(arguments)...);
+    auto outcome = job->outcome;
+    return awaitJob<Result>(std::move(job), std::move(outcome), urgency);
 }
 
 }  // namespace detail
@@ -71,13 +84,15 @@ Task<Result> awaitJob(std::unique_ptr<BackgroundJob> job, std::shared_ptr<Outcom
 /// seen. The awaiting thread needs an event loop.
 template <class Function, class... Arguments>
 auto runInBackground(Function&& function, Arguments&&... arguments) {
-    static_assert(std::is_lvalue_reference_v<Function> || std::is_trivially_destructible_v<std::decay_t<Function>>,
-                  "hand values over as arguments, not as captures: see the warning in task.h");
-    using Result = std::invoke_result_t<std::decay_t<Function>&, std::decay_t<Arguments>...>;
-    auto job = std::make_unique<detail::FunctionJob<Result, std::decay_t<Function>, std::decay_t<Arguments>...>>(
-        std::forward<Function>(function), std::forward<Arguments>(arguments)...);
-    auto outcome = job->outcome;
-    return detail::awaitJob<Result>(std::move(job), std::move(outcome));
+    return detail::startJob(detail::Urgency::awaited, std::forward<Function>(function),
+                            std::forward<Arguments>(arguments)...);
+}
+
+/// The same for work that nobody waits for: it takes only what all other threads of the machine leave.
+template <class Function, class... Arguments>
+auto runWhenIdle(Function&& function, Arguments&&... arguments) {
+    return detail::startJob(detail::Urgency::whenIdle, std::forward<Function>(function),
+                            std::forward<Arguments>(arguments)...);
 }
 
 /// For the end of the program, which background work never holds up: drops what has not begun and

@@ -19,12 +19,19 @@ QVector4D premultiplied(const QColor& color) {
     return {color.redF() * alpha, color.greenF() * alpha, color.blueF() * alpha, alpha};
 }
 
+bool isSoftwareRenderer(Gl& gl) {
+    const QByteArray name(reinterpret_cast<const char*>(gl.glGetString(GL_RENDERER)));
+    return name.contains("llvmpipe") || name.contains("softpipe") || name.contains("SwiftShader");
+}
+
 }  // namespace
 
 CanvasDevice::CanvasDevice(Gl& gl)
-    : textures(gl),
+    : textures(gl, isSoftwareRenderer(gl)),
       groups(gl),
+      picture(gl),
       gl_(gl),
+      isSoftware_(isSoftwareRenderer(gl)),
       layer_(kLayerFragment),
       wireframe_(buildProgram(kWireVertex, kWireFragment, kWireGeometry)),
       paper_(buildProgram(kPaperVertex, kPaperFragment)) {
@@ -54,12 +61,12 @@ CanvasDevice::LayerPrograms::LayerPrograms(const QByteArray& fragmentSource) {
 
 void CanvasDevice::buildLightingProgram(const QByteArray& fragmentSource) { litLayer_.emplace(fragmentSource); }
 
-void CanvasDevice::beginPaint(QSize pixels, bool wait) {
+void CanvasDevice::beginPaint(QSize pixels, Sending sending) {
     pixels_ = pixels;
     GLint framebuffer = 0;
     gl_.glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &framebuffer);
     groups.beginPaint(GLuint(framebuffer), pixels);
-    textures.beginPaint(wait, wait);
+    textures.beginPaint(sending, sending == Sending::everything);
 
     gl_.glViewport(0, 0, pixels.width(), pixels.height());
     gl_.glDisable(GL_SCISSOR_TEST);

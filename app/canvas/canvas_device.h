@@ -9,6 +9,7 @@
 
 #include "app/canvas/layer_groups.h"
 #include "app/canvas/layer_textures.h"
+#include "app/canvas/stepwise_picture.h"
 #include "app/canvas/vertex_cache.h"
 
 class QColor;
@@ -24,7 +25,7 @@ public:
     explicit CanvasDevice(Gl& gl);
     ~CanvasDevice();
 
-    void beginPaint(QSize pixels, bool wait);
+    void beginPaint(QSize pixels, Sending sending);
     void endPaint();
 
     /// The layer's mesh, empty when it is new.
@@ -45,8 +46,12 @@ public:
     /// Throws std::runtime_error with the compiler's words.
     void buildLightingProgram(const QByteArray& fragmentSource);
 
+    /// Whether the processor does the work of a graphics card.
+    bool isSoftware() const { return isSoftware_; }
+
     LayerTextures textures;
     GroupBuffers groups;
+    StepwisePicture picture;
 
 private:
     struct LayerProgram {
@@ -74,6 +79,7 @@ private:
                    const LayerPicture& picture);
 
     Gl& gl_;
+    bool isSoftware_;
     LayerPrograms layer_;
     std::optional<LayerPrograms> litLayer_;
     std::unique_ptr<QOpenGLShaderProgram> wireframe_;

@@ -1,8 +1,5 @@
 #include "app/canvas/document_canvas_painter.h"
 
-#include <chrono>
-#include <cmath>
-
 #include <QOpenGLContext>
 #include <QOpenGLVersionFunctionsFactory>
 #include <QTimer>
@@ -12,296 +9,40 @@
 #include "app/base/guarded.h"
 #include "app/base/log.h"
 #include "app/canvas/canvas_device.h"
-#include "app/canvas/lighting_uniforms.h"
-#include "app/document/model/layer_tree.h"
-#include "app/document/model/live_mesh.h"
+#include "app/canvas/canvas_rehearsal.h"
+#include "app/canvas/document_walk.h"
 #include "app/engine/context/layer_view_source.h"
 #include "app/settings/assets/asset_path.h"
-#include "app/settings/theme/theme_tokens.h"
-#include "app/stage/model/stage_lighting.h"
 
 namespace quillo {
 
+using std::chrono::milliseconds;
+using std::chrono::steady_clock;
+
 namespace {
 
-// While layers are collected, the selected ones are looked at and the others step back.
-enum class PreviewPass { none, background, kept, previewed };
-constexpr double kBackgroundOpacity = 0.15;
-constexpr double kKeptOpacity = 0.55;
-constexpr double kPreviewedOpacity = 0.7;  // when there are several, so that each is seen
-
-// Groups begin and end at multiples of it: they keep their size while a layer moves a little.
-constexpr double kGroupGrid = 64;
-constexpr double kGroupPadding = 2;
-
-constexpr double kThinnestWire = 0.6;  // pixels; thinner lines can't be seen
 constexpr int kPaintsBetweenCleanings = 64;
-constexpr std::chrono::milliseconds kWaitForPictures{10};  // while none can be sent yet
+constexpr milliseconds kWaitForPictures{10};  // while none can be sent yet
+// While pictures arrive, the canvas is painted again this often: every paint delays them.
+constexpr milliseconds kPaintsOfArrivals{400};
 
 constexpr char kLightingShader[] = "shaders/layer_lighting.frag";
-
-/// One paint of one document.
-class DocumentWalk {
-public:
-    DocumentWalk(CanvasDevice& device, LayerViewSource& source, const LayerDocument& document, const CanvasPaint& paint)
-        : device_(device),
-          source_(source),
-          document_(document),
-          paint_(paint),
-          size_(document.width, document.height),
-          canvas_(QPoint(), paint.pixels),
-          isLit_(paint.lighting && device.hasLightingProgram() && lightingActive(*paint.lighting)) {}
-
-    void run() {
-        if (paint_.wait) preparePictures();
-        if (paint_.allLayers) {
-            paintLayerStack(document_.rootLayers, true, 1);
-            return;
-        }
-        device_.drawPaper(paint_.transform, size_, appThemeTokens().canvas);
-        device_.groups.clip(toPixels(QRectF(QPointF(), size_)));  // art ends with its paper
-        if (!source_.collectModeActive() || (selected_.empty() && collected_.empty())) {
-            paintLayerStack(document_.rootLayers, true, 1);
-            return;
-        }
-        for (const PreviewPass pass : {PreviewPass::background, PreviewPass::kept, PreviewPass::previewed}) {
-            if (pass == PreviewPass::kept && collected_.empty()) continue;
-            if (pass == PreviewPass::previewed && selected_.empty()) continue;
-            pass_ = pass;
-            paintLayerStack(document_.rootLayers, true, 1);
-        }
-    }
-
-    void sendPictures() {
-        preparePictures();
-        forEachPicture([](LayerTextures& textures, int layer, const QImage& image, double density) {
-            textures.picture(layer, image, density);
-        });
-    }
-
-private:
-    /// Lets all pictures be reduced side by side, before the first is waited for.
-    void preparePictures() {
-        forEachPicture([](LayerTextures& textures, int layer, const QImage& image, double density) {
-            textures.prepare(layer, image, density);
-        });
-    }
-
-    void paintLayerStack(const LayerList& layers, bool parentVisible, double opacityFactor) {
-        for (std::size_t i = layers.size(); i-- > 0;) {  // the first layer ends on top
-            const LayerNode& layer = *layers[i];
-            const bool isVisible = source_.layerFlag(layer.id, layer.isVisible).value() && parentVisible;
-            if (const auto* group = layerAs<GroupLayer>(&layer)) {
-                // Not its stored opacity: a live model's layers already look as their groups make them.
-                paintLayerStack(group->children, isVisible, opacityFactor * source_.layerOpacity(group->id).value());
-            } else if (!isVisible) {
-                continue;
-            } else if (const auto* image = layerAs<ImageLayer>(&layer)) {
-                if (image->hasPixelData) paintImageLayer(*image, opacityFactor);
-            } else {
-                paintOwnWireframe(layer);
-            }
-        }
-    }
-
-    /// The layer's opacity in this pass; none when the pass leaves it out.
-    std::optional<double> opacityInPass(int layer) const {
-        const bool isSelected = selected_.contains(layer), isKept = collected_.contains(layer);
-        switch (pass_) {
-            case PreviewPass::none: return 1;
-            case PreviewPass::background:
-                return isSelected || isKept ? std::nullopt : std::optional(kBackgroundOpacity);
-            case PreviewPass::kept: return isKept && !isSelected ? std::optional(kKeptOpacity) : std::nullopt;
-            case PreviewPass::previewed:
-                if (!isSelected) return std::nullopt;
-                return selected_.size() > 1 ? kPreviewedOpacity : 1;
-        }
-        return std::nullopt;
-    }
-
-    void paintImageLayer(const ImageLayer& layer, double opacityFactor) {
-        const std::optional<double> passOpacity = opacityInPass(layer.id);
-        if (!passOpacity) return;
-        const double opacity =
-            std::clamp(source_.layerOpacity(layer.id).value() * *passOpacity * opacityFactor, 0.0, 1.0);
-        if (!(opacity > 0)) return;
-        const LayerBlendMode blend = source_.layerBlend(layer.id).value();
-        const std::vector<const ImageLayer*> clipLayers = clipLayersOf(layer);
-        const bool showsWireframe = !paint_.allLayers && selected_.contains(layer.id);
-
-        if (opacity >= 1 && blend == LayerBlendMode::normal && clipLayers.empty()) {
-            paintLayerTimed(layer, showsWireframe);
-            return;
-        }
-        const QRect area = layerSaveBounds(layer, showsWireframe);
-        if (area.isEmpty()) return;
-        device_.groups.open(area);
-        paintLayerTimed(layer, showsWireframe);
-        if (!clipLayers.empty()) {
-            device_.groups.open(area);
-            for (const ImageLayer* clip : clipLayers) paintClipLayer(*clip, area);
-            device_.groups.closeAsMask();
-        }
-        device_.groups.close(blend, opacity);
-    }
-
-    std::vector<const ImageLayer*> clipLayersOf(const LayerNode& layer) {
-        std::vector<const ImageLayer*> clips;
-        std::vector<int> waiting = source_.layerIndexList(layer.id).value();
-        OrderedSet<int> seen{layer.id};
-        for (std::size_t i = 0; i < waiting.size(); ++i) {
-            if (!seen.insert(waiting[i])) continue;
-            const LayerNode* target = source_.layerById(waiting[i]);
-            if (const auto* image = layerAs<ImageLayer>(target)) {
-                if (image->hasPixelData) clips.push_back(image);
-            } else if (const auto* unified = layerAs<UnifiedImageLayer>(target)) {
-                waiting.insert(waiting.end(), unified->memberLayerIds.begin(), unified->memberLayerIds.end());
-            }
-        }
-        return clips;
-    }
-
-    void paintClipLayer(const ImageLayer& layer, const QRect& area) {
-        const double opacity = source_.layerOpacity(layer.id).value();
-        if (!(opacity > 0)) return;
-        if (opacity >= 1) {
-            paintLayerTimed(layer, false);
-            return;
-        }
-        device_.groups.open(area);
-        paintLayerTimed(layer, false);
-        device_.groups.close(LayerBlendMode::normal, opacity);
-    }
-
-    void paintLayerTimed(const ImageLayer& layer, bool showsWireframe) {
-        if (!paint_.onLayerPainted) {
-            paintLayer(layer, showsWireframe);
-            return;
-        }
-        const auto begin = std::chrono::steady_clock::now();
-        paintLayer(layer, showsWireframe);
-        const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - begin;
-        paint_.onLayerPainted(layer.id, taken.count());
-    }
-
-    void paintLayer(const ImageLayer& layer, bool showsWireframe) {
-        source_.ensureLayerImage(layer.id);  // the one that is there may be of former pixels
-        const QImage* image = source_.layerImage(layer.id);
-        if (!image || image->isNull()) return;
-        VertexCacheEntry* mesh = updatedMesh(layer.id);
-        if (!mesh) return;
-        const QTransform transform = toCanvas(layer);
-        if (!transform.mapRect(mesh->bounds()).intersects(canvas_)) return;
-
-        const LayerPicture* picture = device_.textures.picture(layer.id, *image, density(layer, *image, transform));
-        if (picture) {
-            const QSizeF layerSize(std::max(layer.width, 1), std::max(layer.height, 1));
-            const LayerLight light = isLit_ ? source_.layerLightingMode(layer.id).value() : LayerLight::off;
-            const QImage* depthImage = light == LayerLight::off ? nullptr : source_.bakedImage(layer.id);
-            const GLuint depth =
-                depthImage && !depthImage->isNull() ? device_.textures.depthPicture(layer.id, *depthImage) : 0;
-            if (depth) {
-                const QSizeF document = size_.isEmpty() ? QSizeF(image->size()) : size_;
-                device_.drawLitLayer(
-                    *mesh, transform, layerSize, *picture, depth,
-                    lightingUniforms(*paint_.lighting, layer, document, depthImage->size(), light == LayerLight::flat));
-            } else {
-                device_.drawLayer(*mesh, transform, layerSize, *picture);
-            }
-        }
-        if (showsWireframe) paintWireframe(layer, *mesh, transform);
-    }
-
-    /// Of a layer without pixels.
-    void paintOwnWireframe(const LayerNode& layer) {
-        if (paint_.allLayers || !selected_.contains(layer.id)) return;
-        if (VertexCacheEntry* mesh = updatedMesh(layer.id)) paintWireframe(layer, *mesh, toCanvas(layer));
-    }
-
-    void paintWireframe(const LayerNode& layer, VertexCacheEntry& mesh, const QTransform& transform) {
-        const ThemeWireframe& look = appThemeTokens().wireframe;
-        const double scale = std::sqrt(std::abs(paint_.transform.determinant()));
-        const double width = std::max(look.lineWidth * scale * largestScale(layer), kThinnestWire);
-        const QRect area = transform.mapRect(mesh.bounds()).toAlignedRect().adjusted(-2, -2, 2, 2) & canvas_;
-        if (!area.isEmpty()) device_.drawWireframe(mesh, transform, width, look.lineColor, area);
-    }
-
-    /// Null when the layer has no mesh to paint.
-    VertexCacheEntry* updatedMesh(int layer) {
-        std::shared_ptr<const LiveMeshRecord> record = source_.mesh(layer);
-        if (!record || record->vertices().empty() || record->indices().empty() || record->uvs().empty()) return nullptr;
-        VertexCacheEntry& mesh = device_.mesh(layer);
-        mesh.update(std::move(record));
-        return mesh.bounds().isNull() ? nullptr : &mesh;
-    }
-
-    /// The pixels that a layer painted on its own may touch.
-    QRect layerSaveBounds(const LayerNode& layer, bool isHighlighted) {
-        const QRectF whole(QPointF(), size_);
-        const VertexCacheEntry* mesh = updatedMesh(layer.id);
-        if (!mesh) return toPixels(whole);
-        const QRectF bounds = toDocument(layer).mapRect(mesh->bounds());
-        const double padding =
-            kGroupPadding + (isHighlighted ? appThemeTokens().wireframe.lineWidth * largestScale(layer) : 0);
-        const auto down = [](double value) { return std::floor(value / kGroupGrid) * kGroupGrid; };
-        const auto up = [](double value) { return std::ceil(value / kGroupGrid) * kGroupGrid; };
-        return toPixels(whole & QRectF(QPointF(down(bounds.left() - padding), down(bounds.top() - padding)),
-                                       QPointF(up(bounds.right() + padding), up(bounds.bottom() + padding))));
-    }
-
-    QRect toPixels(const QRectF& area) const {
-        return area.isEmpty() ? QRect() : paint_.transform.mapRect(area).intersected(QRectF(canvas_)).toAlignedRect();
-    }
-
-    QTransform toDocument(const LayerNode& layer) const {
-        const QPointF offset = source_.layerOffset(layer.id).value();
-        QTransform transform = QTransform::fromTranslate(layer.x + offset.x(), layer.y + offset.y());
-        if (layer.rotation != 0) transform.rotateRadians(layer.rotation);
-        transform.scale(layer.scale, layer.verticalScale());
-        return transform;
-    }
-    QTransform toCanvas(const LayerNode& layer) const { return toDocument(layer) * paint_.transform; }
-
-    static double largestScale(const LayerNode& layer) {
-        return std::max(std::abs(layer.scale), std::abs(layer.verticalScale()));
-    }
-
-    /// How many pixels of the layer's image lie along one pixel of the canvas.
-    static double density(const LayerNode& layer, const QImage& image, const QTransform& transform) {
-        const double width = layer.width * std::hypot(transform.m11(), transform.m12());
-        const double height = layer.height * std::hypot(transform.m21(), transform.m22());
-        return std::min(image.width() / width, image.height() / height);
-    }
-
-    /// Calls `use(LayerTextures&, layer, image, density)` for each layer that may be seen.
-    template <class Use>
-    void forEachPicture(Use use) {
-        for (const ImageLayer* layer : pixelLayers(document_.rootLayers)) {
-            if (!source_.layerFlag(layer->id, layer->isVisible).value()) continue;
-            const QImage* image = source_.layerImage(layer->id);
-            if (image && !image->isNull())
-                use(device_.textures, layer->id, *image, density(*layer, *image, toCanvas(*layer)));
-        }
-    }
-
-    CanvasDevice& device_;
-    LayerViewSource& source_;
-    const LayerDocument& document_;
-    const CanvasPaint& paint_;
-    const QSizeF size_;
-    const QRect canvas_;
-    const bool isLit_;
-    const OrderedSet<int>& selected_ = source_.selectedLayerIds();
-    const OrderedSet<int>& collected_ = source_.collectedLayerIds();
-    PreviewPass pass_ = PreviewPass::none;
-};
 
 }  // namespace
 
 class DocumentCanvasPainter::Device : public CanvasDevice {
 public:
-    using CanvasDevice::CanvasDevice;
+    explicit Device(Gl& gl) : CanvasDevice(gl), gl(gl) {}
+
+    /// For what is done between the paints.
+    bool makeCurrent() { return context->makeCurrent(surface); }
+
+    Gl& gl;
+    QOpenGLContext* context = QOpenGLContext::currentContext();
+    QSurface* surface = context->surface();
+    steady_clock::time_point lastPaint;
     int paints = 0;
+    bool isSending = false;
 };
 
 QSurfaceFormat canvasSurfaceFormat() {
@@ -323,12 +64,14 @@ void DocumentCanvasPainter::release() {
 }
 
 void DocumentCanvasPainter::forgetDocument() {
-    if (device_) device_->forget([](int) { return true; });
+    if (!device_) return;
+    device_->forget([](int) { return true; });
+    device_->picture.clear();
 }
 
 std::size_t DocumentCanvasPainter::uploadedBytes() const { return device_ ? device_->uploadedBytes() : 0; }
 
-void DocumentCanvasPainter::prepare() {
+void DocumentCanvasPainter::makeDevice() {
     if (device_ || isUnsupported_) return;
     try {
         Gl* gl = QOpenGLVersionFunctionsFactory::get<Gl>(QOpenGLContext::currentContext());
@@ -340,8 +83,33 @@ void DocumentCanvasPainter::prepare() {
     }
 }
 
+void DocumentCanvasPainter::runLater(milliseconds time, std::function<void()> action) {
+    const auto run = [this, alive = guard_.watch(), action = std::move(action)] {
+        if (alive && device_) action();
+    };
+    // Two rounds of the event loop, so that what the artist does in the meantime comes first.
+    QTimer::singleShot(time, [run] { QTimer::singleShot(0, run); });
+}
+
+void DocumentCanvasPainter::prepare(QSize pixels) {
+    makeDevice();
+    if (!device_) return;
+    device_->groups.makeRoom(pixels);
+    if (device_->isSoftware()) device_->picture.makeRoom(pixels);
+    rehearse(0);
+}
+
+void DocumentCanvasPainter::rehearse(int step) {
+    runLater(milliseconds(0), [this, step] {
+        if (!device_->makeCurrent()) return;
+        const bool wasStep = rehearsePainting(*device_, device_->gl, step);
+        device_->context->doneCurrent();
+        if (wasStep) rehearse(step + 1);
+    });
+}
+
 void DocumentCanvasPainter::paint(LayerViewSource& source, const CanvasPaint& paint) {
-    prepare();
+    makeDevice();
     if (!device_ || paint.pixels.isEmpty()) return;
     const LayerDocument* document = source.layerTree();
     if (!document) return forgetDocument();
@@ -354,28 +122,57 @@ void DocumentCanvasPainter::paint(LayerViewSource& source, const CanvasPaint& pa
         }
     }
 
-    device_->beginPaint(paint.pixels, paint.wait);
-    DocumentWalk(*device_, source, *document, paint).run();
-    device_->endPaint();
+    if (paint.mayTakeSteps && device_->isSoftware()) {
+        paintStep(source, *document, paint);
+    } else {
+        device_->beginPaint(paint.pixels, paint.wait ? Sending::everything : Sending::aLittle);
+        paintDocument(*device_, source, *document, paint);
+        device_->endPaint();
+    }
     if (++device_->paints % kPaintsBetweenCleanings == 0)
         device_->forget([&](int layer) { return !source.layerById(layer); });
-    if (device_->textures.unfinished())
-        notifyIn(device_->textures.progressed() ? std::chrono::milliseconds(0) : kWaitForPictures);
+    device_->lastPaint = steady_clock::now();
+    if (device_->textures.unfinished()) sendPicturesIn(milliseconds(0));
+}
+
+void DocumentCanvasPainter::paintStep(LayerViewSource& source, const LayerDocument& document, CanvasPaint paint) {
+    StepwisePicture& picture = device_->picture;
+    if (!paint.isUnchanged) picture.invalidate();
+    if (picture.beginStep(paint.pixels, paint.transform)) {
+        paint.transform = picture.transform();
+        device_->beginPaint(paint.pixels, Sending::nothing);  // that happens between the paints
+        paintDocument(*device_, source, document, paint, &picture);
+        device_->endPaint();
+        picture.endStep();
+    }
+    picture.show();
+    if (picture.isUnfinished()) runLater(milliseconds(0), [this] { notifyListeners(); });
 }
 
 bool DocumentCanvasPainter::sendPictures(LayerViewSource& source, const CanvasPaint& paint) {
-    prepare();
+    makeDevice();
     const LayerDocument* document = source.layerTree();
     if (!device_ || !document) return true;
-    device_->textures.beginPaint(false, true);
-    DocumentWalk(*device_, source, *document, paint).sendPictures();
+    device_->textures.beginPaint(Sending::aLittle, true);
+    sendDocumentPictures(*device_, source, *document, paint);
     return !device_->textures.unfinished();
 }
 
-void DocumentCanvasPainter::notifyIn(std::chrono::milliseconds time) {
-    QTimer::singleShot(time, [this, alive = guard_.watch()] {
-        if (alive) notifyListeners();
-    });
+void DocumentCanvasPainter::sendPicturesIn(milliseconds time) {
+    if (std::exchange(device_->isSending, true)) return;
+    runLater(time, [this] { sendMorePictures(); });
+}
+
+void DocumentCanvasPainter::sendMorePictures() {
+    device_->isSending = false;
+    if (!device_->makeCurrent()) return;
+    device_->textures.proceed();
+    device_->context->doneCurrent();
+    const bool isDone = !device_->textures.unfinished();
+    if (!isDone) sendPicturesIn(device_->textures.progressed() ? milliseconds(0) : kWaitForPictures);
+    if (!isDone && steady_clock::now() - device_->lastPaint < kPaintsOfArrivals) return;
+    device_->picture.invalidate();
+    runLater(milliseconds(0), [this] { notifyListeners(); });
 }
 
 void DocumentCanvasPainter::loadLightingShader() {
@@ -397,6 +194,7 @@ Task<> DocumentCanvasPainter::readLightingShader() {
     isLoadingLights_ = false;
     if (!source) co_return;
     lightingSource_ = std::move(source);
+    if (device_) device_->picture.invalidate();
     notifyListeners();
 }
 

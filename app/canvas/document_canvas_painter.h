@@ -17,6 +17,7 @@
 namespace quillo {
 
 class LayerViewSource;
+struct LayerDocument;
 struct StageLighting;
 
 /// What an OpenGL widget or context needs for the painter.
@@ -30,6 +31,11 @@ struct CanvasPaint {
     bool allLayers = false;
     /// Nothing is left for a later paint, however long that takes.
     bool wait = false;
+    /// For a window, which must answer in between: where painting takes long, the last whole picture is shown until
+    /// the next is there. The listeners are told when to paint again.
+    bool mayTakeSteps = false;
+    /// With `mayTakeSteps`: the document still looks as it did in the last paint.
+    bool isUnchanged = false;
     const StageLighting* lighting = nullptr;  // null: unlit
     /// Gets the milliseconds that painting each layer took.
     std::function<void(int layer, double milliseconds)> onLayerPainted{};
@@ -39,7 +45,7 @@ struct CanvasPaint {
 /// Keeps what it sent to the graphics card, and sends again only what changed.
 ///
 /// One painter serves one context. Tells its listeners when there is more to see than the last paint could
-/// show: pictures still on their way to the card, or lights whose program was just loaded.
+/// show: pictures that have reached the card since, or lights whose program was just loaded.
 class DocumentCanvasPainter : public ChangeNotifier {
 public:
     DocumentCanvasPainter();
@@ -48,8 +54,9 @@ public:
     DocumentCanvasPainter(const DocumentCanvasPainter&) = delete;
     DocumentCanvasPainter& operator=(const DocumentCanvasPainter&) = delete;
 
-    /// Builds the programs in the current context, which takes a moment. Otherwise the first paint does it.
-    void prepare();
+    /// Builds the programs in the current context, which takes a moment, and lets the driver get ready for paints of so
+    /// many pixels. Otherwise the first paints do it.
+    void prepare(QSize pixels);
 
     /// Paints into the current context's current framebuffer, over what is there. Leaves that framebuffer
     /// bound, and blending, scissor and depth test off.
@@ -76,7 +83,12 @@ public:
 private:
     class Device;
     Task<> readLightingShader();
-    void notifyIn(std::chrono::milliseconds time);
+    void makeDevice();
+    void rehearse(int step);
+    void runLater(std::chrono::milliseconds time, std::function<void()> action);
+    void paintStep(LayerViewSource& source, const LayerDocument& document, CanvasPaint paint);
+    void sendPicturesIn(std::chrono::milliseconds time);
+    void sendMorePictures();
 
     std::unique_ptr<Device> device_;
     std::optional<QByteArray> lightingSource_;

@@ -28,10 +28,10 @@ QImage filled(QSize size, QColor color) {
 }
 
 template <class Condition>
-bool waitFor(Condition condition) {
+bool waitFor(Condition condition, int milliseconds = 10000) {
     QElapsedTimer time;
     time.start();
-    while (!condition() && time.elapsed() < 10000) QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    while (!condition() && time.elapsed() < milliseconds) QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
     return condition();
 }
 
@@ -156,6 +156,39 @@ TEST(DocumentCanvas, PicturesCanBeSentBeforeThePaintThatWaitsForThem) {
     EXPECT_GE(before, 3u * 256 * 256 * 4);
     EXPECT_EQ(canvas.picture(document, fit).pixelColor(128, 128), QColor(Qt::red));
     EXPECT_LT(canvas.painter.uploadedBytes() - before, 1000u);  // meshes
+}
+
+TEST(DocumentCanvas, PaintsInStepsShowOnlyWholePictures) {
+    constexpr QSize kSize(1024, 1024);
+    PaintedDocument document(kSize.width(), kSize.height());
+    for (int id = 1; id <= 60; ++id) document.addLayer({.id = id}, filled(kSize, QColor(4 * id, 80, 200, 120)));
+    OffscreenCanvas canvas(kSize);
+    canvas.picture(document, {.wait = true});  // sends the pictures
+    bool isAsked = false;
+    const Subscription subscription = canvas.painter.listen([&] { isAsked = true; });
+    const auto paintUntilWhole = [&](const std::function<void(const QImage&)>& look) {
+        CanvasPaint step{.mayTakeSteps = true};
+        do {
+            isAsked = false;
+            look(canvas.picture(document, step));
+            step.isUnchanged = true;
+            waitFor([&] { return isAsked; }, 50);
+            canvas.makeCurrent();
+        } while (isAsked);
+    };
+
+    paintUntilWhole([](const QImage&) {});
+    const QImage before = canvas.picture(document, {.mayTakeSteps = true, .isUnchanged = true});
+    EXPECT_EQ(before, canvas.picture(document, {.wait = true}));
+    document.layerFlag(1, true).set(false);
+    const QImage after = canvas.picture(document, {.wait = true});
+    EXPECT_NE(before, after);
+    QImage last;
+    paintUntilWhole([&](const QImage& shown) {
+        EXPECT_TRUE(shown == before || shown == after);
+        last = shown;
+    });
+    EXPECT_EQ(last, after);
 }
 
 TEST(DocumentCanvas, LargePicturesShowNoSeams) {

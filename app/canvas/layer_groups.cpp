@@ -7,6 +7,8 @@ namespace quillo {
 namespace {
 
 constexpr int kTargetGrid = 256;
+// No side is a power of two: drivers compile the programs anew for those.
+constexpr int kBeyondGrid = 8;
 
 // One triangle over everything; the scissor box cuts it to the group's area.
 constexpr char kWholeCanvas[] = R"(#version 330 core
@@ -91,6 +93,11 @@ GroupBuffers::~GroupBuffers() {
     for (Target& target : targets_) release(target);
     release(below_);
     gl_.glDeleteVertexArrays(1, &emptyArray_);
+}
+
+void GroupBuffers::makeRoom(QSize size) {
+    if (targets_.empty()) targets_.emplace_back();
+    prepareTarget(targets_.front(), size);
 }
 
 void GroupBuffers::beginPaint(GLuint framebuffer, QSize size) {
@@ -206,7 +213,7 @@ void GroupBuffers::prepareTarget(Target& target, QSize size) {
     if (target.size.width() >= size.width() && target.size.height() >= size.height()) return;
     const QSize needed = target.texture ? size_.expandedTo(size) : size;
     release(target);
-    const auto rounded = [](int length) { return (length + kTargetGrid - 1) / kTargetGrid * kTargetGrid; };
+    const auto rounded = [](int length) { return (length + kTargetGrid - 1) / kTargetGrid * kTargetGrid + kBeyondGrid; };
     target.size = {rounded(needed.width()), rounded(needed.height())};
     gl_.glGenTextures(1, &target.texture);
     gl_.glBindTexture(GL_TEXTURE_2D, target.texture);

@@ -21,6 +21,9 @@ public:
     GroupBuffers(const GroupBuffers&) = delete;
     GroupBuffers& operator=(const GroupBuffers&) = delete;
 
+    /// So that the first group as large as that needn't do it.
+    void makeRoom(QSize size);
+
     /// Painting begins in a framebuffer of `size` pixels.
     void beginPaint(GLuint framebuffer, QSize size);
 

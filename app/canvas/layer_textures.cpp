@@ -7,6 +7,7 @@
 #include <QtConcurrent>
 
 #include "app/canvas/reduce_picture.h"
+#include "platform/process/thread_priority.h"
 
 namespace quillo {
 
@@ -16,7 +17,7 @@ constexpr int kCoarsestLevel = 6;
 // A picture is shown up to this much smaller (in powers of two) than its texture before it is halved.
 constexpr double kOversize = 0.75;
 // A paint that took longer so far sends a single tile, so that all arrive sometime.
-constexpr std::chrono::milliseconds kTimeForPictures{8};
+constexpr std::chrono::milliseconds kTimeForPictures{4};
 // Of a texture in pixels. Software drivers clear a texture when it is made: one of 4096 x 4096 takes long
 // enough to be felt.
 constexpr int kLongestSide = 1024;
@@ -40,16 +41,34 @@ TileSpan tileSpan(int length, int index) {
     return {first, end, std::max(first - kOverlap, 0), std::min(end + kOverlap, length)};
 }
 
-QImage preparedPicture(const QImage& image, int level, QImage::Format format) {
+QImage preparedPicture(const QImage& image, int level, QImage::Format format, const QThread* painting) {
+    // Software drivers paint with threads of their own. The painting thread does this itself when it has to wait.
+    if (QThread::currentThread() != painting) {
+        [[maybe_unused]] thread_local const bool yields =
+            (platform::yieldToOtherThreads(platform::Yield::some), true);
+    }
     return reducePicture(image.format() == format ? image : image.convertToFormat(format), level);
 }
 
 }  // namespace
 
-LayerTextures::LayerTextures(Gl& gl) : gl_(gl) {
-    const QByteArray renderer(reinterpret_cast<const char*>(gl_.glGetString(GL_RENDERER)));
-    isSoftware_ = renderer.contains("llvmpipe") || renderer.contains("softpipe") || renderer.contains("SwiftShader");
+GLuint uploadPicture(Gl& gl, const QImage& image, const QRect& part) {
+    GLuint texture = 0;
+    gl.glGenTextures(1, &texture);
+    gl.glBindTexture(GL_TEXTURE_2D, texture);
+    // No mipmaps: the texture has the size that it is shown at.
+    gl.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    gl.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+    gl.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    gl.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    gl.glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(image.bytesPerLine() / 4));
+    gl.glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, part.width(), part.height(), 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                    image.constScanLine(part.top()) + std::ptrdiff_t(part.left()) * 4);
+    gl.glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+    return texture;
 }
+
+LayerTextures::LayerTextures(Gl& gl, bool isSoftware) : gl_(gl), isSoftware_(isSoftware) {}
 
 LayerTextures::~LayerTextures() {
     preparers_.clear();
@@ -62,14 +81,28 @@ int LayerTextures::levelFor(double density) const {
     return int(std::clamp(halvings, 0.0, double(kCoarsestLevel)));
 }
 
-void LayerTextures::beginPaint(bool wait, bool fine) {
-    // Whoever doesn't wait still needs time to go on.
-    preparers_.setMaxThreadCount(wait ? QThread::idealThreadCount() : std::max(QThread::idealThreadCount() / 2, 1));
-    wait_ = wait;
+void LayerTextures::beginPaint(Sending sending, bool fine) {
+    // Whoever doesn't wait still needs time to go on, and sending takes longer than preparing.
+    const int threads = QThread::idealThreadCount();
+    preparers_.setMaxThreadCount(sending == Sending::everything ? threads : std::max(threads / 4, 1));
     fine_ = fine;
+    beginSending(sending);
+}
+
+void LayerTextures::beginSending(Sending sending) {
+    sending_ = sending;
     unfinished_ = false;
     sent_ = false;
     began_ = std::chrono::steady_clock::now();
+}
+
+void LayerTextures::proceed() {
+    beginSending(Sending::aLittle);
+    for (auto* entries : {&pictures_, &depths_}) {
+        for (auto& [layer, entry] : *entries) {
+            if (entry.coming) proceed(entry);
+        }
+    }
 }
 
 void LayerTextures::prepare(int layer, const QImage& image, double density) {
@@ -108,15 +141,17 @@ void LayerTextures::begin(Entry& entry, const QImage& image, Version version, QI
     if (version.level == 0 && image.format() == format) {
         entry.pixels = image;
     } else {
-        entry.preparing = QtConcurrent::run(&preparers_, preparedPicture, image, version.level, format);
+        entry.preparing = QtConcurrent::run(&preparers_, preparedPicture, image, version.level, format,
+                                            QThread::currentThread());
     }
 }
 
 void LayerTextures::proceed(Entry& entry) {
-    if (entry.preparing.isValid() && (wait_ || entry.preparing.isFinished()))
+    const bool waits = sending_ == Sending::everything;
+    if (entry.preparing.isValid() && (waits || entry.preparing.isFinished()))
         entry.pixels = std::exchange(entry.preparing, {}).result();
-    while (!entry.pixels.isNull() &&
-           (wait_ || !sent_ || std::chrono::steady_clock::now() - began_ < kTimeForPictures)) {
+    while (!entry.pixels.isNull() && sending_ != Sending::nothing &&
+           (waits || !sent_ || std::chrono::steady_clock::now() - began_ < kTimeForPictures)) {
         sendTile(entry);
         sent_ = true;
     }
@@ -142,17 +177,7 @@ void LayerTextures::sendTile(Entry& entry) {
                              column == columns - 1 ? kEndless : float(across.end) / pixelsAcross,
                              row == rows - 1 ? kEndless : float(down.end) / pixelsDown}});
 
-    gl_.glGenTextures(1, &tile.texture);
-    gl_.glBindTexture(GL_TEXTURE_2D, tile.texture);
-    // No mipmaps: the texture has the size that it is shown at.
-    gl_.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
-    gl_.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
-    gl_.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-    gl_.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-    gl_.glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(pixels.bytesPerLine() / 4));
-    gl_.glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                     pixels.constScanLine(down.textureFirst) + std::ptrdiff_t(across.textureFirst) * 4);
-    gl_.glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+    tile.texture = uploadPicture(gl_, pixels, QRect(across.textureFirst, down.textureFirst, width, height));
     uploadedBytes_ += std::size_t(width) * std::size_t(height) * 4;
     if (int(entry.sent.size()) < columns * rows) return;
 

@@ -1,16 +1,18 @@
 #include "platform/process/thread_priority.h"
 
+#include <sched.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
 namespace quillo::platform {
 
-namespace {
-
-constexpr int kNiceness = 10;
-
-}  // namespace
-
-void yieldToOtherThreads() { setpriority(PRIO_PROCESS, id_t(gettid()), kNiceness); }
+void yieldToOtherThreads(Yield share) {
+    if (share == Yield::all) {
+        constexpr sched_param kNone{};
+        sched_setscheduler(0, SCHED_IDLE, &kNone);
+    } else {
+        setpriority(PRIO_PROCESS, id_t(gettid()), share == Yield::some ? 5 : 10);
+    }
+}
 
 }  // namespace quillo::platform

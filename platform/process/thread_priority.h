@@ -2,8 +2,10 @@
 
 namespace quillo::platform {
 
-/// From now on the calling thread, and those that it starts, get out of the way of the others when there is more to do
-/// than there are processors.
-void yieldToOtherThreads();
+/// How much of the processors a thread leaves to the others when there is more to do than there are processors.
+enum class Yield { some, most, all };
+
+/// Holds from now on for the calling thread and those that it starts. It can't be taken back.
+void yieldToOtherThreads(Yield share);
 
 }  // namespace quillo::platform

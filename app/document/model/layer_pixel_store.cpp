@@ -45,7 +45,7 @@ void LayerPixelStore::putRecord(int layer, LayerPixelRecordPtr record) {
 }
 
 Task<> LayerPixelStore::compress(LayerPixelRecordPtr record) {
-    LayerPixels compressed = co_await runInBackground(compressPixels, record->pixels_);
+    LayerPixels compressed = co_await runWhenIdle(compressPixels, record->pixels_);
     if (record->pixels_.compressed.isEmpty()) record->pixels_ = std::move(compressed);
 }
 

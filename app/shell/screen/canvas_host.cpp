@@ -47,9 +47,10 @@ double zoomOf(const QWheelEvent& event) {
 CanvasHost::CanvasHost(const InputMappingService& bindings, QWidget* parent)
     : QOpenGLWidget(parent),
       bindings_(bindings),
-      theme_(listenToAppTheme([this] { update(); })),
+      changes_("CanvasHost", std::chrono::milliseconds(0), [this] { update(); }),
+      theme_(listenToAppTheme([this] { showChanges(); })),
       paintAgain_(painter_.listen([this] { update(); })),
-      layersRepaint_(layers_.listen([this] { update(); })) {
+      layersRepaint_(layers_.listen([this] { showChanges(); })) {
     setFormat(canvasSurfaceFormat());
     setMouseTracking(true);
 }
@@ -67,7 +68,7 @@ void CanvasHost::setEditor(EditorController* editor) {
     painted_.reset();
     document_.clear();
     layers_.stop();
-    update();
+    showChanges();
     if (!editor_) return;
 
     DocumentState& document = editor_->context().document;
@@ -75,9 +76,10 @@ void CanvasHost::setEditor(EditorController* editor) {
     document_.listen(document.layers, follow);
     document_.listen(document.meshes, follow);
     document_.listen(editor_->rig().status(), follow);
-    const auto repaint = [this] { update(); };
-    document_.listen(*editor_, repaint);
-    document_.listen(editor_->tools(), repaint);
+    const auto show = [this] { showChanges(); };
+    document_.listen(*editor_, show);
+    document_.listen(editor_->tools(), show);
+    const auto repaint = [this] { update(); };  // they lie over the layers
     CanvasMarks& marks = document.part<CanvasMarks>();
     document_.listen(marks.outlinesSelection, repaint);
     document_.listen(marks.highlights, repaint);
@@ -89,7 +91,13 @@ void CanvasHost::setEditor(EditorController* editor) {
 /// While a document is loaded, its layers change one by one: the next paint looks at them together.
 void CanvasHost::followLayers() {
     layersChanged_ = true;
-    update();
+    showChanges();
+}
+
+/// In the event loop's next turn: what changes a document may take its time as well.
+void CanvasHost::showChanges() {
+    looksDifferent_ = true;
+    changes_.request();
 }
 
 // ---- The view ----
@@ -182,7 +190,7 @@ void CanvasHost::initializeGL() {
     // Once the window is there, so that the first document finds the painter ready.
     const auto prepare = [this] {
         makeCurrent();
-        painter_.prepare();
+        painter_.prepare(size() * devicePixelRatio());
         doneCurrent();
     };
     connect(this, &QOpenGLWidget::frameSwapped, this, prepare, Qt::SingleShotConnection);
@@ -196,6 +204,7 @@ void CanvasHost::releasePainter() {
 }
 
 void CanvasHost::paintGL() {
+    const bool looksDifferent = std::exchange(looksDifferent_, false);
     const QColor ground = appThemeTokens().colors.bgViewport;
     QOpenGLFunctions& gl = *context()->functions();
     gl.glClearColor(float(ground.redF()), float(ground.greenF()), float(ground.blueF()), 1);
@@ -216,6 +225,8 @@ void CanvasHost::paintGL() {
         painter_.paint(source, {.pixels = size() * ratio,
                                 .transform = view.transform() * QTransform::fromTranslate(view.inset, view.inset) *
                                              QTransform::fromScale(ratio, ratio),
+                                .mayTakeSteps = true,
+                                .isUnchanged = !looksDifferent,
                                 .onLayerPainted = [this](int layer, double milliseconds) {
                                     editor_->timings().recordLayerCost(kPaint, layer, milliseconds);
                                 }});

@@ -5,6 +5,7 @@
 #include <QOpenGLWidget>
 
 #include "app/base/subscription.h"
+#include "app/base/timers.h"
 #include "app/canvas/document_canvas_painter.h"
 #include "app/canvas/repaint_signal.h"
 
@@ -37,6 +38,7 @@ private:
 
     void layOutView();
     void followLayers();
+    void showChanges();
     void releasePainter();
     void paintOverlays();
     CanvasPointer pointerOf(const QMouseEvent& event, Qt::MouseButton button) const;
@@ -48,6 +50,8 @@ private:
     DocumentCanvasPainter painter_;
     RepaintSignal layers_;
     bool layersChanged_ = false;
+    bool looksDifferent_ = false;  // since the last paint
+    Debouncer changes_;
     std::optional<int> painted_;  // the document revision of the last paint
     Subscription theme_;
     Subscription paintAgain_;

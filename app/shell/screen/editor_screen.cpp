@@ -13,6 +13,7 @@ EditorScreen::EditorScreen(TabManager& documents, const InputMappingService& bin
     : documents_(documents),
       canvas_(new CanvasHost(bindings, this)),
       noDocument_(new NoDocument(this)),
+      emptiness_("EditorScreen", std::chrono::milliseconds(0), [this] { showWhetherEmpty(); }),
       tab_(documents.listen([this] { showCurrent(); })) {
     new StatusMessage(status, *this);
     showCurrent();
@@ -25,10 +26,12 @@ EditorScreen::EditorScreen(TabManager& documents, const InputMappingService& bin
 void EditorScreen::showCurrent() {
     EditorController* const editor = documents_.current();
     canvas_->setEditor(editor);
-    const LayerModel& layers = editor->context().document.layers;
-    const auto showWhetherEmpty = [this, &layers] { noDocument_->setVisible(!layers.document()); };
-    document_ = editor->context().document.layers.listen(showWhetherEmpty);
+    document_ = editor->context().document.layers.listen([this] { emptiness_.request(); });
     showWhetherEmpty();
+}
+
+void EditorScreen::showWhetherEmpty() {
+    noDocument_->setVisible(!documents_.current()->context().document.layers.document());
 }
 
 void EditorScreen::resizeEvent(QResizeEvent*) {

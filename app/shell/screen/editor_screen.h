@@ -22,10 +22,12 @@ public:
 private:
     void resizeEvent(QResizeEvent* event) override;
     void showCurrent();
+    void showWhetherEmpty();
 
     TabManager& documents_;
     CanvasHost* canvas_;
     NoDocument* noDocument_;
+    Debouncer emptiness_;
     Subscription tab_;
     Subscription document_;
 };

@@ -13,6 +13,7 @@ namespace quillo {
 namespace {
 
 constexpr double kBorder = 1;
+constexpr std::chrono::milliseconds kPatience{100};  // what is over sooner isn't worth a word
 constexpr std::chrono::seconds kNoticeTime{10};  // enough to read why a file was refused
 
 /// Empty while there is only one.
@@ -32,15 +33,19 @@ StatusMessage::StatusMessage(const Sources& sources, QWidget& parent)
     : KControl(&parent),
       sources_(sources),
       newestNotice_(newestIdOf(sources.notices)),
+      changes_("StatusMessage", kPatience, [this] { show(); }),
       noticeEnd_("StatusMessage", kNoticeTime, [this] {
           notice_.clear();
           show();
       }) {
     setAttribute(Qt::WA_TransparentForMouseEvents);
     parent.installEventFilter(this);
-    listeners_.listen(sources_.documents, [this] { show(); });
-    listeners_.listen(sources_.tasks, [this] { show(); });
-    listeners_.listen(sources_.line, [this] { show(); });
+    const auto change = [this] {
+        if (!changes_.pending()) changes_.request();
+    };
+    listeners_.listen(sources_.documents, change);
+    listeners_.listen(sources_.tasks, change);
+    listeners_.listen(sources_.line, change);
     listeners_.listen(sources_.notices, [this] { showNewNotice(); });
     show();
 }

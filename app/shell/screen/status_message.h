@@ -40,6 +40,7 @@ private:
     QString message_;
     QString notice_;
     int newestNotice_;
+    Debouncer changes_;
     Debouncer noticeEnd_;
     ListenerScope listeners_;
 };

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <chrono>
+#include <memory>
+
+#include <QTransform>
+
+#include "app/canvas/gl.h"
+
+class QOpenGLFramebufferObject;
+
+namespace quillo {
+
+/// A picture of the document that may take several paints to make. Without a graphics card, large layers take longer
+/// than a window may stand still: here they are painted a few at a time, while the last whole picture is shown.
+class StepwisePicture {
+public:
+    explicit StepwisePicture(Gl& gl);
+    ~StepwisePicture();
+    StepwisePicture(const StepwisePicture&) = delete;
+    StepwisePicture& operator=(const StepwisePicture&) = delete;
+
+    /// So that the first paint needn't do it.
+    void makeRoom(QSize size);
+
+    /// The document looks different: another picture is begun as soon as the present one is whole.
+    void invalidate() { isStale_ = true; }
+    /// Forgets what was painted.
+    void clear();
+
+    /// Has the next step painted into this picture, and tells with which transform. False when there is nothing to do.
+    /// A new picture begins with what the current framebuffer shows.
+    bool beginStep(QSize size, const QTransform& transform);
+    const QTransform& transform() const { return transform_; }
+    bool isFirstStep() const { return done_ == 0; }
+    /// Whether the next layer, of those that every step goes through in the same order, belongs to this step.
+    bool takesNextLayer();
+    /// To be told of each layer: how many pixels it may have touched.
+    void addPixels(double count);
+    void endStep();
+
+    /// Copies the picture into the framebuffer that was current before the step.
+    void show();
+    /// Whether another step is needed.
+    bool isUnfinished() const { return isBegun_ || isStale_; }
+
+private:
+    using Target = std::unique_ptr<QOpenGLFramebufferObject>;
+    void copy(GLuint from, GLuint to);
+
+    Gl& gl_;
+    Target whole_;
+    Target coming_;
+    bool hasWhole_ = false;
+    QSize size_;
+    QTransform transform_;
+    GLuint shownIn_ = 0;
+    bool isStale_ = true;
+    bool isBegun_ = false;
+
+    // of this step
+    std::chrono::steady_clock::time_point began_;
+    int seen_ = 0;  // layers
+    int done_ = 0;  // layers of the steps before
+    double waitingPixels_ = 0;
+    bool isOver_ = false;
+};
+
+}  // namespace quillo

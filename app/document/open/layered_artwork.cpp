@@ -1,5 +1,6 @@
 #include "app/document/open/layered_artwork.h"
 
+#include <cstring>
 #include <mutex>
 #include <stdexcept>
 
@@ -9,12 +10,20 @@
 #include "app/document/project/file_names.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/settings/database/preferences_store.h"
+#include "platform/memory/system_memory.h"
 
 namespace quillo {
 
 namespace {
 
 constexpr int kMostPixelsPerSide = 16384;
+
+QByteArray copyOf(const std::uint8_t* pixels, qsizetype size) {
+    QByteArray copy(size, Qt::Uninitialized);
+    platform::preferLargePages(copy.data(), std::size_t(size));
+    std::memcpy(copy.data(), pixels, std::size_t(size));
+    return copy;
+}
 
 /// The engine keeps the pixels of the file that it read last, for the whole process: they are one reader's until it
 /// has its copy.
@@ -50,9 +59,8 @@ public:
                           picture.height <= layer.height &&
                           picture.byteCount == qint64(picture.width) * picture.height * 4;
         if (!fits) return std::nullopt;
-        LayerPixels pixels{.width = picture.width,
-                           .height = picture.height,
-                           .raw = QByteArray(reinterpret_cast<const char*>(picture.data), picture.byteCount)};
+        LayerPixels pixels{
+            .width = picture.width, .height = picture.height, .raw = copyOf(picture.data, picture.byteCount)};
         engine_.ReleaseLayerPixelsFFI(layer.id);
         return pixels;
     }

@@ -3,22 +3,23 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "native/imaging/import/diagnostics.h"
 #include "native/imaging/import/layer_mask.h"
+#include "native/imaging/import/layer_place.h"
 
 namespace Vantor::Psd {
 
-AlphaRows::AlphaRows(const LayeredView& view, const Layer& layer, const PsdLayerInfo& record,
-                     std::optional<ChannelRows> stored)
-    : name_(layer.name), stored_(std::move(stored)), mask_(layer.mask) {
+AlphaRows::AlphaRows(const LayeredView& view, const Layer& layer, std::optional<ChannelRows> stored,
+                     DeferredLines& lines)
+    : name_(layer.name), lines_(lines), stored_(std::move(stored)), mask_(layer.mask) {
     // A mask of one colour is stored without a rectangle.
     if (!mask_ || mask_->rect.isEmpty()) return;
     const Rect& rect = mask_->rect;
-    maskLeft_ = std::int64_t{rect.left} - record.x;
+    const LayerPlace place = placeOf(layer.rect);
+    maskLeft_ = std::int64_t{rect.left} - place.x;
     maskRowsLeft_ = rect.height();
     maskRows_.emplace(view.mask(layer), view.mask(layer), rect.width(), rect.height(), mask_->feather.value_or(0));
     maskSamples_.resize(rect.width());
-    rowsAboveMask_ = std::int64_t{rect.top} - record.y;
+    rowsAboveMask_ = std::int64_t{rect.top} - place.y;
     for (; rowsAboveMask_ < 0 && maskRowsLeft_ > 0; ++rowsAboveMask_) nextMaskRow();
 }
 
@@ -27,7 +28,7 @@ void AlphaRows::next(std::span<std::uint8_t> row) {
         try {
             stored_->next(row.data());
         } catch (const std::runtime_error& error) {
-            reportError("Layer '", name_, "' is taken as opaque from here on: ", error.what());
+            lines_.reportError("Layer '", name_, "' is taken as opaque from here on: ", error.what());
             stored_.reset();
         }
     }

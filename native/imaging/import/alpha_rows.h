@@ -2,8 +2,8 @@
 
 #include <optional>
 
+#include "native/imaging/import/diagnostics.h"
 #include "native/imaging/import/feathered_rows.h"
-#include "native/imaging/import/psd_document.h"
 #include "native/imaging/psd/layered_view.h"
 
 namespace Vantor::Psd {
@@ -12,15 +12,16 @@ namespace Vantor::Psd {
 class AlphaRows {
 public:
     // `stored` is the layer's own alpha; without it the layer is opaque. Throws when the mask is damaged.
-    AlphaRows(const LayeredView& view, const Layer& layer, const PsdLayerInfo& record,
-              std::optional<ChannelRows> stored);
+    // `lines` takes what there is to say, now and later.
+    AlphaRows(const LayeredView& view, const Layer& layer, std::optional<ChannelRows> stored, DeferredLines& lines);
 
     void next(std::span<std::uint8_t> row);
 
 private:
     void nextMaskRow();
 
-    std::string name_;
+    const std::string& name_;
+    DeferredLines& lines_;
     std::optional<ChannelRows> stored_;
     std::optional<PixelMask> mask_;
     std::int64_t maskLeft_ = 0;  // counted from the layer's edge

@@ -1,8 +1,11 @@
 // An import takes little more memory than the pixels it keeps, however far they are reduced.
 
 #include <malloc.h>
+#include <sys/mman.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
-#include <algorithm>
+#include <atomic>
 #include <bit>
 #include <cstdlib>
 #include <new>
@@ -14,16 +17,21 @@
 
 namespace {
 
-std::size_t memoryNow = 0;
-std::size_t memoryPeak = 0;
+std::atomic<std::size_t> memoryNow = 0;
+std::atomic<std::size_t> memoryPeak = 0;
+
+void countTaken(std::size_t size) {
+    const std::size_t now = memoryNow += size;
+    std::size_t peak = memoryPeak;
+    while (peak < now && !memoryPeak.compare_exchange_weak(peak, now)) {}
+}
 
 }  // namespace
 
 [[gnu::noinline]] void* operator new(std::size_t size) {
     void* memory = std::malloc(size);
     if (!memory) throw std::bad_alloc();
-    memoryNow += malloc_usable_size(memory);
-    memoryPeak = std::max(memoryPeak, memoryNow);
+    countTaken(malloc_usable_size(memory));
     return memory;
 }
 
@@ -33,6 +41,17 @@ std::size_t memoryPeak = 0;
 }
 
 void operator delete(void* memory, std::size_t) noexcept { operator delete(memory); }
+
+// Pixels come straight from the system.
+extern "C" void* mmap(void* address, std::size_t size, int access, int flags, int file, off_t offset) noexcept {
+    countTaken(size);
+    return reinterpret_cast<void*>(::syscall(SYS_mmap, address, size, access, flags, file, offset));
+}
+
+extern "C" int munmap(void* memory, std::size_t size) noexcept {
+    memoryNow -= size;
+    return static_cast<int>(::syscall(SYS_munmap, memory, size));
+}
 
 namespace Vantor::Psd {
 
@@ -48,11 +67,12 @@ TEST(ImportMemory, StaysBelowTwiceThePixels) {
     const TemporaryFile file(TestFile{kSide, kSide, {groupEnd(), soft, group("G"), clipped}});
     for (const int factor : {1, 2, 4, 8}) {
         const std::size_t before = memoryNow;
-        memoryPeak = memoryNow;
+        memoryPeak = before;
         const PsdDocument document = ReadPsdFile(file.path, factor);
         std::size_t kept = 0;
         for (const auto& [id, pixels] : document.pixels) kept += pixels.size();
         EXPECT_EQ(kept, std::size_t{2} * 4 * (kSide / factor) * (kSide / factor));
+        EXPECT_GE(memoryPeak - before, kept) << "not all of it is counted";
         EXPECT_LT(memoryPeak - before, 2 * kept) << "reduced by " << factor;
     }
 }

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "native/imaging/import/diagnostics.h"
 #include "native/imaging/import/psd_document.h"
 #include "native/imaging/psd/layered_view.h"
 
@@ -16,11 +17,14 @@ struct LayerChannels {
 };
 
 // None, with a line that says why, for a layer that has no picture. Throws when a colour is missing or too short.
-std::optional<LayerChannels> readLayerChannels(const LayeredView& view, const Layer& layer);
+std::optional<LayerChannels> readLayerChannels(const LayeredView& view, const Layer& layer, DeferredLines& lines);
 
-// Puts the layer's pixels, cut by its mask and reduced by `downsampleFactor`, into `pixels` and notes that in its
-// record. A layer without a picture is left alone. Throws when the picture is damaged.
-void extractLayerPixels(const LayeredView& view, const Layer& layer, std::int32_t downsampleFactor,
-                        PsdLayerInfo& record, LayerPixelTable& pixels);
+// The layer's pixels, cut by its mask and reduced by `factor`; none for a layer without a picture. Throws when the
+// picture is damaged. `lines` takes what there is to say.
+std::optional<LayerPixels> extractLayerPixels(const LayeredView& view, const Layer& layer, std::int32_t factor,
+                                              DeferredLines& lines);
+
+// The size that the layer's pixels will have, without bytes.
+LayerPixels reducedSize(const Layer& layer, std::int32_t factor);
 
 }  // namespace Vantor::Psd

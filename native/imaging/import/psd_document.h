@@ -2,10 +2,11 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <memory>
 #include <string>
 #include <unordered_map>
 #include <vector>
+
+#include "platform/memory/system_memory.h"
 
 namespace Vantor::Psd {
 
@@ -32,7 +33,7 @@ struct PsdLayerInfo {
 struct LayerPixels {
     std::int32_t width = 0;
     std::int32_t height = 0;
-    std::unique_ptr<std::uint8_t[]> bytes;
+    quillo::platform::SystemMemory bytes;
 
     std::size_t size() const { return static_cast<std::size_t>(width) * height * 4; }
 };

@@ -1,13 +1,13 @@
 #include "native/imaging/import/psd_import.h"
 
 #include <algorithm>
-#include <cmath>
 #include <filesystem>
 #include <stdexcept>
 
 #include "native/imaging/import/clipping_bake.h"
 #include "native/imaging/import/diagnostics.h"
-#include "native/imaging/import/layer_pixels.h"
+#include "native/imaging/import/layer_extraction.h"
+#include "native/imaging/import/layer_place.h"
 #include "native/imaging/import/metadata_text.h"
 #include "native/imaging/import/psd_layer_store.h"
 
@@ -15,20 +15,11 @@ namespace Vantor::Psd {
 
 namespace {
 
-// The left or top edge, found from the centre in 32-bit reals and cut towards zero. For an odd size and a negative
-// edge that is one more than the edge itself; stored documents count on it.
-std::int32_t edgeFromCentre(std::int32_t low, std::int32_t high) {
-    const auto centre = static_cast<float>((static_cast<double>(low) + high) * 0.5);
-    const float edge = centre - static_cast<float>((high - low) / 2);
-    constexpr float kMost = 2147483520.0f;  // the largest that an integer of 32 bits holds
-    return static_cast<std::int32_t>(std::clamp(edge, -kMost, kMost));
-}
-
 // Numbers the layers from the bottom up, makes their records and fetches their pixels.
 class LayerWalk {
 public:
     LayerWalk(const LayeredView& view, std::int32_t downsampleFactor, LayerPixelTable& pixels)
-        : view_(view), downsampleFactor_(downsampleFactor), pixels_(pixels) {}
+        : factor_(std::max(downsampleFactor, 1)), extraction_(view, factor_), pixels_(pixels) {}
 
     // One level of the nesting, top-most layer first.
     std::vector<PsdLayerInfo> processLayers(const std::vector<Layer>& layers) {
@@ -56,8 +47,9 @@ private:
         record.name = layer.name;
         record.width = layer.rect.width();
         record.height = layer.rect.height();
-        record.x = edgeFromCentre(layer.rect.left, layer.rect.right);
-        record.y = edgeFromCentre(layer.rect.top, layer.rect.bottom);
+        const LayerPlace place = placeOf(layer.rect);
+        record.x = place.x;
+        record.y = place.y;
         record.isVisible = layer.isVisible;
         record.opacity = static_cast<float>(layer.opacity) / 255.0f;
         record.isClipped = layer.isClipped;
@@ -78,7 +70,7 @@ private:
         } else {
             report("Step: Extracting pixels for ", layer.name);
             try {
-                extractLayerPixels(view_, layer, downsampleFactor_, record, pixels_);
+                if (std::optional<LayerPixels> pixels = extraction_.next()) keep(std::move(*pixels), record);
             } catch (const std::exception& error) {
                 reportError("Failed to extract pixels for layer ", layer.name, ": ", error.what());
             }
@@ -89,6 +81,15 @@ private:
         }
         if (canBeBase && !record.isClipped) base = {record.id, {}};
         return record;
+    }
+
+    void keep(LayerPixels pixels, PsdLayerInfo& record) {
+        const std::int32_t width = pixels.width;
+        const std::int32_t height = pixels.height;
+        pixels_[record.id] = std::move(pixels);
+        record.downsampleFactor = factor_;
+        record.hasPixelData = true;
+        report("Extracted ", record.name, " at 1/", factor_, " res (", width, "x", height, ")");
     }
 
     void clip(const PsdLayerInfo& record, ClippingBase& base) {
@@ -102,8 +103,8 @@ private:
         report("Success: Clipped ", record.name, " using Base ID ", base.id);
     }
 
-    const LayeredView& view_;
-    std::int32_t downsampleFactor_;
+    std::int32_t factor_;
+    LayerExtraction extraction_;
     LayerPixelTable& pixels_;
     LayerExtentTable extents_;
     std::int32_t nextId_ = 0;

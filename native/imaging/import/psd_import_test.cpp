@@ -4,6 +4,7 @@
 
 #include <nlohmann/json.hpp>
 #include <random>
+#include <sstream>
 
 #include "native/imaging/import/psd_layer_store.h"
 #include "native/imaging/psd/psd_writer_testing.h"
@@ -171,6 +172,34 @@ TEST(PsdImport, ClipsToTheLayerBelow) {
     // Reduced by two, the edge of the base falls into the middle of each stored pixel.
     const PsdDocument reduced = import({.layers = {solidLayer("", {1, 0, 3, 2}, 0, 0, 0), clipped({0, 0, 4, 2})}}, 2);
     EXPECT_THAT(alphaOf(reduced.pixels, 1), ElementsAre(128, 128));
+}
+
+TEST(PsdImport, TellsOfLayersInTheirOrderHoweverTheyAreRead) {
+    // Large enough for several threads, the slowest first.
+    std::vector<TestLayer> layers;
+    std::string expected;
+    for (int i = 0; i < 8; ++i) {
+        const std::int32_t side = 1600 - i * 100;
+        const std::string name = "L" + std::to_string(i);
+        layers.push_back(solidLayer(name, {0, 0, side, side}, 0, 0, 0, static_cast<std::uint8_t>(i)));
+        expected += "---> Processing Layer: " + name + " (ID: " + std::to_string(i) + ")\n";
+        if (i == 3) {
+            layers.back().blocks = {{"SoLd", {}}};
+            expected += "Layer 'L3' is a smart object — extracting its rendered raster.\n";
+        }
+        const std::string size = std::to_string(side);
+        expected += "Extracted " + name + " at 1/1 res (" + size + "x" + size + ")\n";
+    }
+    const TemporaryFile file(TestFile{.layers = layers});
+    testing::internal::CaptureStdout();
+    const PsdDocument document = ReadPsdFile(file.path, 1);
+    std::istringstream output(testing::internal::GetCapturedStdout());
+    std::string told;
+    for (std::string line; std::getline(output, line);) {
+        if (!line.starts_with("ReadPsdFile") && !line.starts_with("Step")) told += line + '\n';
+    }
+    EXPECT_EQ(told, expected);
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(document.pixels.at(i).bytes[3], i);
 }
 
 TEST(PsdImport, KeepsTheFormerPixelsWhenAFileIsRefused) {

@@ -15,12 +15,30 @@ constexpr std::int32_t kWidestRow = 1 << 20;  // the largest documents are less 
 
 [[noreturn]] void refuse() { throw std::runtime_error("A channel's pixels are damaged"); }
 
+constexpr int kLongestRun = 128;
+constexpr int kNoRun = -128;  // a count byte that stands for nothing
+constexpr int kBlock = 16;  // bytes that one instruction moves
+
 // A count byte is followed by that many bytes to copy, or by one byte to repeat.
 void unpackRuns(std::span<const std::uint8_t> packed, std::span<std::uint8_t> row) {
     const std::uint8_t* in = packed.data();
     const std::uint8_t* const inEnd = in + packed.size();
     std::uint8_t* out = row.data();
     std::uint8_t* const outEnd = out + row.size();
+    // Far from both ends whole blocks are written: the next run covers what was too much.
+    while (inEnd - in > kLongestRun && outEnd - out >= kLongestRun) {
+        const int count = static_cast<std::int8_t>(*in++);
+        if (count >= 0) {
+            for (int at = 0; at <= count; at += kBlock) std::memcpy(out + at, in + at, kBlock);
+            in += count + 1;
+            out += count + 1;
+        } else if (count != kNoRun) {
+            std::uint8_t block[kBlock];
+            std::memset(block, *in++, kBlock);
+            for (int at = 0; at <= -count; at += kBlock) std::memcpy(out + at, block, kBlock);
+            out += 1 - count;
+        }
+    }
     while (out != outEnd) {
         if (inEnd - in < 2) refuse();
         const int count = static_cast<std::int8_t>(*in++);
@@ -30,7 +48,7 @@ void unpackRuns(std::span<const std::uint8_t> packed, std::span<std::uint8_t> ro
             std::memcpy(out, in, length);
             in += length;
             out += length;
-        } else if (count != -128) {
+        } else if (count != kNoRun) {
             const int length = 1 - count;
             if (outEnd - out < length) refuse();
             std::memset(out, *in++, length);

@@ -22,6 +22,7 @@ FileBytes::FileBytes(const std::filesystem::path& path) {
 
 void FileBytes::read(std::uint64_t offset, std::span<std::uint8_t> bytes) const {
     const auto wanted = static_cast<std::streamsize>(bytes.size());
+    const std::scoped_lock lock(mutex_);
     stream_.clear();
     stream_.seekg(static_cast<std::streamoff>(offset));
     if (!stream_.read(reinterpret_cast<char*>(bytes.data()), wanted)) {

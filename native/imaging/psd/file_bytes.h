@@ -5,12 +5,13 @@
 #include <cstdint>
 #include <filesystem>
 #include <fstream>
+#include <mutex>
 #include <span>
 #include <vector>
 
 namespace Vantor::Psd {
 
-// A file on disk, read at any place.
+// A file on disk, read at any place, by any thread.
 class FileBytes {
 public:
     // Throws when `path` is no readable file.
@@ -21,6 +22,7 @@ public:
     void read(std::uint64_t offset, std::span<std::uint8_t> bytes) const;
 
 private:
+    mutable std::mutex mutex_;  // guards the stream
     mutable std::ifstream stream_;
     std::uint64_t size_ = 0;
 };

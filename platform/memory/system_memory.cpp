@@ -21,7 +21,7 @@ SystemMemory takeSystemMemory(std::size_t size) {
     // Large pages begin at their multiples: more is taken than needed, and what lies around them given back.
     const std::size_t used = roundUp(size, kSmallPage);
     const std::size_t spare = used < kLargePage ? 0 : kLargePage;
-    if (size == 0 || used < size || used + spare < used) throw std::bad_alloc();
+    if (used + spare < size) throw std::bad_alloc();
     void* const mapped = ::mmap(nullptr, used + spare, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (mapped == MAP_FAILED) throw std::bad_alloc();
     auto* memory = static_cast<std::uint8_t*>(mapped);
@@ -30,7 +30,7 @@ SystemMemory takeSystemMemory(std::size_t size) {
         const std::size_t before = roundUp(address, kLargePage) - address;
         if (before > 0) ::munmap(memory, before);
         memory += before;
-        if (before < spare) ::munmap(memory + used, spare - before);
+        ::munmap(memory + used, spare - before);
         preferLargePages(memory, used);
     }
     return SystemMemory(memory, GiveBackMemory{used});

@@ -18,8 +18,10 @@ TEST(SystemMemory, HoldsAsMuchAsWasAskedFor) {
         std::fill_n(second.get(), size, 2);
         EXPECT_EQ(std::count(first.get(), first.get() + size, 1), std::ptrdiff_t(size)) << size;
     }
-    EXPECT_THROW(takeSystemMemory(std::numeric_limits<std::size_t>::max()), std::bad_alloc);
-    EXPECT_THROW(takeSystemMemory(std::size_t{1} << 60), std::bad_alloc);
+    constexpr std::size_t kMost = std::numeric_limits<std::size_t>::max();
+    for (const std::size_t size : {std::size_t{0}, std::size_t{1} << 60, kMost - (3 << 20), kMost - (1 << 20), kMost}) {
+        EXPECT_THROW(takeSystemMemory(size), std::bad_alloc) << size;
+    }
 }
 
 TEST(SystemMemory, LargePagesKeepWhatWasWritten) {

@@ -133,7 +133,7 @@ public:
     QImage picture() {
         QImage last;
         EXPECT_TRUE(waitFor([&] {
-            QTest::qWait(150);
+            QTest::qWait(450);  // longer than between two paints of pictures that arrive
             const QImage now = canvas()->grabFramebuffer();
             return now == std::exchange(last, now);
         }));

@@ -93,10 +93,8 @@ LayeredArtwork readPsd(const EngineBindings& engine, const QString& path, int do
     LayeredArtwork artwork{.document = store.read(path, downsampleFactor)};
     const std::vector<ImageLayer*> layers = pixelLayers(artwork.document.rootLayers);
     for (const ImageLayer* layer : layers) store.checkSize(*layer, messages);
-    // In the order in which the engine allocated them: the room of those released then serves for the next, and the
-    // pixels take their memory once.
-    for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer)
-        if (auto pixels = store.take(**layer)) artwork.pixels.emplace((*layer)->id, std::move(*pixels));
+    for (const ImageLayer* layer : layers)
+        if (auto pixels = store.take(*layer)) artwork.pixels.emplace(layer->id, std::move(*pixels));
     return artwork;
 }
 

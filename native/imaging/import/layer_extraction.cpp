@@ -1,7 +1,6 @@
 #include "native/imaging/import/layer_extraction.h"
 
 #include <algorithm>
-#include <system_error>
 
 namespace Vantor::Psd {
 
@@ -40,7 +39,7 @@ LayerExtraction::LayerExtraction(const LayeredView& view, std::int32_t factor) :
         for (std::uint64_t i = usefulThreads(layers, factor); i > 1; --i) {
             threads_.emplace_back([this] { while (extractOne()) {} });
         }
-    } catch (const std::system_error&) {
+    } catch (const std::exception&) {
         // Those that there are will do.
     }
 }

@@ -37,8 +37,8 @@ void premultiplyRow(const std::uint8_t* red, const std::uint8_t* green, const st
         const WideSamples by = load(alpha + i);
         const WideSamples redGreen = scale(load(red + i), by) | scale(load(green + i), by) << 8;
         const WideSamples blueAlpha = scale(load(blue + i), by) | by << 8;
-        const WideSamples first = __builtin_shuffle(redGreen, blueAlpha, WideSamples{0, 8, 1, 9, 2, 10, 3, 11});
-        const WideSamples second = __builtin_shuffle(redGreen, blueAlpha, WideSamples{4, 12, 5, 13, 6, 14, 7, 15});
+        const WideSamples first = __builtin_shufflevector(redGreen, blueAlpha, 0, 8, 1, 9, 2, 10, 3, 11);
+        const WideSamples second = __builtin_shufflevector(redGreen, blueAlpha, 4, 12, 5, 13, 6, 14, 7, 15);
         std::memcpy(rgba + i * 4, &first, sizeof(first));
         std::memcpy(rgba + i * 4 + sizeof(first), &second, sizeof(second));
     }

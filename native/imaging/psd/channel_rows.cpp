@@ -17,7 +17,7 @@ constexpr std::int32_t kWidestRow = 1 << 20;  // the largest documents are less 
 
 constexpr int kLongestRun = 128;
 constexpr int kNoRun = -128;  // a count byte that stands for nothing
-constexpr int kBlock = 16;  // bytes that one instruction moves
+constexpr int kBlock = 16;    // bytes that one instruction moves
 
 // A count byte is followed by that many bytes to copy, or by one byte to repeat.
 void unpackRuns(std::span<const std::uint8_t> packed, std::span<std::uint8_t> row) {

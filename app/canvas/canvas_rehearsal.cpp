@@ -21,7 +21,8 @@ constexpr QRect kArea(QPoint(0, 0), kSize);
 class Sample {
 public:
     /// Drivers tell sides that are powers of two from others.
-    Sample(CanvasDevice& device, Gl& gl, QSize picture, int tiles) : device_(device), gl_(gl), mesh_(gl), target_(kSize) {
+    Sample(CanvasDevice& device, Gl& gl, QSize picture, int tiles)
+        : device_(device), gl_(gl), mesh_(gl), target_(kSize) {
         QImage image(picture, QImage::Format_RGBA8888_Premultiplied);
         image.fill(Qt::red);
         for (int i = 0; i < tiles; ++i)

@@ -25,6 +25,9 @@ constexpr int kPaintsBetweenCleanings = 64;
 constexpr milliseconds kWaitForPictures{10};  // while none can be sent yet
 // While pictures arrive, the canvas is painted again this often: every paint delays them.
 constexpr milliseconds kPaintsOfArrivals{400};
+// How long a paint may take without a graphics card. While pictures arrive, there is more to do in every frame.
+constexpr milliseconds kStep{30};
+constexpr milliseconds kStepOfArrivals{12};
 
 constexpr char kLightingShader[] = "shaders/layer_lighting.frag";
 
@@ -43,6 +46,7 @@ public:
     steady_clock::time_point lastPaint;
     int paints = 0;
     bool isSending = false;
+    bool isArriving = true;  // until a whole picture shows everything
 };
 
 QSurfaceFormat canvasSurfaceFormat() {
@@ -67,6 +71,7 @@ void DocumentCanvasPainter::forgetDocument() {
     if (!device_) return;
     device_->forget([](int) { return true; });
     device_->picture.clear();
+    device_->isArriving = true;
 }
 
 std::size_t DocumentCanvasPainter::uploadedBytes() const { return device_ ? device_->uploadedBytes() : 0; }
@@ -85,7 +90,7 @@ void DocumentCanvasPainter::makeDevice() {
 
 void DocumentCanvasPainter::runLater(milliseconds time, std::function<void()> action) {
     const auto run = [this, alive = guard_.watch(), action = std::move(action)] {
-        if (alive && device_) action();
+        if (alive && device_) runGuarded("DocumentCanvas: between the paints", action);
     };
     // Two rounds of the event loop, so that what the artist does in the meantime comes first.
     QTimer::singleShot(time, [run] { QTimer::singleShot(0, run); });
@@ -136,16 +141,19 @@ void DocumentCanvasPainter::paint(LayerViewSource& source, const CanvasPaint& pa
 }
 
 void DocumentCanvasPainter::paintStep(LayerViewSource& source, const LayerDocument& document, CanvasPaint paint) {
+    const QTransform shown = paint.transform;
     StepwisePicture& picture = device_->picture;
     if (!paint.isUnchanged) picture.invalidate();
-    if (picture.beginStep(paint.pixels, paint.transform)) {
+    if (picture.beginStep(paint.pixels, paint.transform, device_->isArriving ? kStepOfArrivals : kStep)) {
         paint.transform = picture.transform();
         device_->beginPaint(paint.pixels, Sending::nothing);  // that happens between the paints
-        paintDocument(*device_, source, document, paint, &picture);
+        // What fails leaves its layers out, and doesn't keep the window from showing the others.
+        runGuarded("DocumentCanvas: paint", [&] { paintDocument(*device_, source, document, paint, &picture); });
         device_->endPaint();
         picture.endStep();
+        device_->isArriving = device_->textures.unfinished() || (device_->isArriving && picture.isUnfinished());
     }
-    picture.show();
+    picture.show(shown);
     if (picture.isUnfinished()) runLater(milliseconds(0), [this] { notifyListeners(); });
 }
 

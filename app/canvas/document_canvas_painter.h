@@ -31,8 +31,8 @@ struct CanvasPaint {
     bool allLayers = false;
     /// Nothing is left for a later paint, however long that takes.
     bool wait = false;
-    /// For a window, which must answer in between: where painting takes long, the last whole picture is shown until
-    /// the next is there. The listeners are told when to paint again.
+    /// For a window, which must answer in between: where painting takes long, the last whole picture is shown, in
+    /// its new place, until the next is there. The listeners are told when to paint again.
     bool mayTakeSteps = false;
     /// With `mayTakeSteps`: the document still looks as it did in the last paint.
     bool isUnchanged = false;

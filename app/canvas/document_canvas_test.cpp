@@ -166,26 +166,34 @@ TEST(DocumentCanvas, PaintsInStepsShowOnlyWholePictures) {
     canvas.picture(document, {.wait = true});  // sends the pictures
     bool isAsked = false;
     const Subscription subscription = canvas.painter.listen([&] { isAsked = true; });
-    const auto paintUntilWhole = [&](const std::function<void(const QImage&)>& look) {
-        CanvasPaint step{.mayTakeSteps = true};
+    const auto paintUntilWhole = [&](CanvasPaint step, const std::function<void(const QImage&)>& look) {
+        step.mayTakeSteps = true;
         do {
             isAsked = false;
             look(canvas.picture(document, step));
             step.isUnchanged = true;
-            waitFor([&] { return isAsked; }, 50);
+            waitFor([&] { return isAsked; }, 250);
             canvas.makeCurrent();
         } while (isAsked);
     };
 
-    paintUntilWhole([](const QImage&) {});
+    paintUntilWhole({}, [](const QImage&) {});
     const QImage before = canvas.picture(document, {.mayTakeSteps = true, .isUnchanged = true});
     EXPECT_EQ(before, canvas.picture(document, {.wait = true}));
     document.layerFlag(1, true).set(false);
     const QImage after = canvas.picture(document, {.wait = true});
     EXPECT_NE(before, after);
     QImage last;
-    paintUntilWhole([&](const QImage& shown) {
+    paintUntilWhole({}, [&](const QImage& shown) {
         EXPECT_TRUE(shown == before || shown == after);
+        last = shown;
+    });
+    EXPECT_EQ(last, after);
+
+    // The view moves in the middle of a picture, which lacks what comes into sight.
+    canvas.picture(document, {.transform = QTransform::fromTranslate(100, 0), .mayTakeSteps = true});
+    paintUntilWhole({.isUnchanged = true}, [&](const QImage& shown) {
+        EXPECT_EQ(shown.pixelColor(500, 512), after.pixelColor(500, 512));
         last = shown;
     });
     EXPECT_EQ(last, after);

@@ -44,8 +44,7 @@ TileSpan tileSpan(int length, int index) {
 QImage preparedPicture(const QImage& image, int level, QImage::Format format, const QThread* painting) {
     // Software drivers paint with threads of their own. The painting thread does this itself when it has to wait.
     if (QThread::currentThread() != painting) {
-        [[maybe_unused]] thread_local const bool yields =
-            (platform::yieldToOtherThreads(platform::Yield::some), true);
+        [[maybe_unused]] thread_local const bool yields = (platform::yieldToOtherThreads(platform::Yield::some), true);
     }
     return reducePicture(image.format() == format ? image : image.convertToFormat(format), level);
 }
@@ -82,14 +81,16 @@ int LayerTextures::levelFor(double density) const {
 }
 
 void LayerTextures::beginPaint(Sending sending, bool fine) {
-    // Whoever doesn't wait still needs time to go on, and sending takes longer than preparing.
-    const int threads = QThread::idealThreadCount();
-    preparers_.setMaxThreadCount(sending == Sending::everything ? threads : std::max(threads / 4, 1));
     fine_ = fine;
     beginSending(sending);
 }
 
 void LayerTextures::beginSending(Sending sending) {
+    // Whoever doesn't wait still needs time to go on, above all to paint. Sending takes longer than preparing anyway.
+    const int threads = QThread::idealThreadCount();
+    preparers_.setMaxThreadCount(sending == Sending::everything ? threads
+                                 : sending == Sending::aLittle  ? std::max(threads / 4, 1)
+                                                                : 1);
     sending_ = sending;
     unfinished_ = false;
     sent_ = false;
@@ -141,8 +142,8 @@ void LayerTextures::begin(Entry& entry, const QImage& image, Version version, QI
     if (version.level == 0 && image.format() == format) {
         entry.pixels = image;
     } else {
-        entry.preparing = QtConcurrent::run(&preparers_, preparedPicture, image, version.level, format,
-                                            QThread::currentThread());
+        entry.preparing =
+            QtConcurrent::run(&preparers_, preparedPicture, image, version.level, format, QThread::currentThread());
     }
 }
 

@@ -6,7 +6,6 @@ namespace quillo {
 
 namespace {
 
-constexpr std::chrono::milliseconds kStep{12};
 // Drivers draw in threads of their own. To learn how long they take, they are waited for after so many pixels.
 constexpr double kPixelsBetweenLooks = 2e6;
 
@@ -27,31 +26,37 @@ void StepwisePicture::clear() {
     isStale_ = true;
 }
 
-void StepwisePicture::makeRoom(QSize size) {
-    if (size == size_) return;
-    clear();
-    whole_ = std::make_unique<QOpenGLFramebufferObject>(size);
-    coming_ = std::make_unique<QOpenGLFramebufferObject>(size);
-    size_ = size;
+void StepwisePicture::Target::makeRoom(QSize size) {
+    if (!framebuffer || framebuffer->size() != size) framebuffer = std::make_unique<QOpenGLFramebufferObject>(size);
 }
 
-bool StepwisePicture::beginStep(QSize size, const QTransform& transform) {
+void StepwisePicture::makeRoom(QSize size) {
+    if (hasWhole_ || isBegun_) return;
+    whole_.makeRoom(size);
+    coming_.makeRoom(size);
+}
+
+bool StepwisePicture::beginStep(QSize size, const QTransform& transform, std::chrono::milliseconds time) {
     shownIn_ = currentFramebuffer(gl_);
-    makeRoom(size);
-    if (!isBegun_ && hasWhole_ && transform != transform_) isStale_ = true;
+    if (std::exchange(size_, size) != size) {
+        isBegun_ = false;
+        isStale_ = true;
+    }
+    if (transform != (isBegun_ ? coming_ : whole_).transform) isStale_ = true;
     if (!isBegun_ && !isStale_) return false;
     if (!isBegun_) {
-        transform_ = transform;
+        coming_.makeRoom(size);
+        coming_.transform = transform;
         isStale_ = false;
         isBegun_ = true;
         done_ = 0;
-        copy(shownIn_, coming_->handle());
+        copy(shownIn_, size, coming_.framebuffer->handle(), QRect(QPoint(), size));
     }
-    gl_.glBindFramebuffer(GL_FRAMEBUFFER, coming_->handle());
+    gl_.glBindFramebuffer(GL_FRAMEBUFFER, coming_.framebuffer->handle());
     seen_ = 0;
     waitingPixels_ = 0;
     isOver_ = false;
-    began_ = std::chrono::steady_clock::now();
+    end_ = std::chrono::steady_clock::now() + time;
     return true;
 }
 
@@ -65,7 +70,7 @@ void StepwisePicture::addPixels(double count) {
     if (waitingPixels_ < kPixelsBetweenLooks) return;
     waitingPixels_ = 0;
     gl_.glFinish();
-    isOver_ = std::chrono::steady_clock::now() - began_ >= kStep;
+    isOver_ = std::chrono::steady_clock::now() >= end_;
 }
 
 void StepwisePicture::endStep() {
@@ -76,17 +81,23 @@ void StepwisePicture::endStep() {
     std::swap(whole_, coming_);
 }
 
-void StepwisePicture::show() {
-    copy((hasWhole_ ? whole_ : coming_)->handle(), shownIn_);
+void StepwisePicture::show(const QTransform& transform) {
+    const Target& shown = hasWhole_ ? whole_ : coming_;
+    const QSize size = shown.framebuffer->size();
+    const QRectF place = (shown.transform.inverted() * transform).mapRect(QRectF(QPointF(), size));
+    constexpr QRectF kWithinNumbers(-1e6, -1e6, 2e6, 2e6);
+    if (kWithinNumbers.contains(place)) copy(shown.framebuffer->handle(), size, shownIn_, place.toRect());
     gl_.glBindFramebuffer(GL_FRAMEBUFFER, shownIn_);
 }
 
-void StepwisePicture::copy(GLuint from, GLuint to) {
+/// Framebuffers count from the bottom, `place` from the top.
+void StepwisePicture::copy(GLuint from, QSize size, GLuint to, const QRect& place) {
+    const int bottom = size_.height() - place.y() - place.height();
     gl_.glDisable(GL_SCISSOR_TEST);
     gl_.glBindFramebuffer(GL_READ_FRAMEBUFFER, from);
     gl_.glBindFramebuffer(GL_DRAW_FRAMEBUFFER, to);
-    gl_.glBlitFramebuffer(0, 0, size_.width(), size_.height(), 0, 0, size_.width(), size_.height(), GL_COLOR_BUFFER_BIT,
-                          GL_NEAREST);
+    gl_.glBlitFramebuffer(0, 0, size.width(), size.height(), place.x(), bottom, place.x() + place.width(),
+                          bottom + place.height(), GL_COLOR_BUFFER_BIT, place.size() == size ? GL_NEAREST : GL_LINEAR);
 }
 
 }  // namespace quillo

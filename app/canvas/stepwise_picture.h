@@ -12,7 +12,8 @@ class QOpenGLFramebufferObject;
 namespace quillo {
 
 /// A picture of the document that may take several paints to make. Without a graphics card, large layers take longer
-/// than a window may stand still: here they are painted a few at a time, while the last whole picture is shown.
+/// than a window may stand still: here they are painted a few at a time, while the last whole picture is shown, moved
+/// and scaled to where the document is by now.
 class StepwisePicture {
 public:
     explicit StepwisePicture(Gl& gl);
@@ -28,10 +29,11 @@ public:
     /// Forgets what was painted.
     void clear();
 
-    /// Has the next step painted into this picture, and tells with which transform. False when there is nothing to do.
-    /// A new picture begins with what the current framebuffer shows.
-    bool beginStep(QSize size, const QTransform& transform);
-    const QTransform& transform() const { return transform_; }
+    /// Has the next step painted into this picture, which ends after about `time`. False when there is nothing to do. A
+    /// new picture begins with what the current framebuffer shows.
+    bool beginStep(QSize size, const QTransform& transform, std::chrono::milliseconds time);
+    /// From the document to the picture that is being painted.
+    const QTransform& transform() const { return coming_.transform; }
     bool isFirstStep() const { return done_ == 0; }
     /// Whether the next layer, of those that every step goes through in the same order, belongs to this step.
     bool takesNextLayer();
@@ -39,27 +41,31 @@ public:
     void addPixels(double count);
     void endStep();
 
-    /// Copies the picture into the framebuffer that was current before the step.
-    void show();
+    /// Copies the picture into the framebuffer that was current before the step, where the document has this transform.
+    void show(const QTransform& transform);
     /// Whether another step is needed.
     bool isUnfinished() const { return isBegun_ || isStale_; }
 
 private:
-    using Target = std::unique_ptr<QOpenGLFramebufferObject>;
-    void copy(GLuint from, GLuint to);
+    struct Target {
+        std::unique_ptr<QOpenGLFramebufferObject> framebuffer;
+        QTransform transform;  // from the document
+
+        void makeRoom(QSize size);
+    };
+    void copy(GLuint from, QSize size, GLuint to, const QRect& place);
 
     Gl& gl_;
     Target whole_;
     Target coming_;
     bool hasWhole_ = false;
     QSize size_;
-    QTransform transform_;
     GLuint shownIn_ = 0;
     bool isStale_ = true;
     bool isBegun_ = false;
 
     // of this step
-    std::chrono::steady_clock::time_point began_;
+    std::chrono::steady_clock::time_point end_;
     int seen_ = 0;  // layers
     int done_ = 0;  // layers of the steps before
     double waitingPixels_ = 0;

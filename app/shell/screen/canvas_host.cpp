@@ -103,8 +103,8 @@ void CanvasHost::showChanges() {
 // ---- The view ----
 
 void CanvasHost::resizeEvent(QResizeEvent* event) {
-    QOpenGLWidget::resizeEvent(event);
     layOutView();
+    QOpenGLWidget::resizeEvent(event);  // paints
 }
 
 void CanvasHost::layOutView() {
@@ -204,7 +204,6 @@ void CanvasHost::releasePainter() {
 }
 
 void CanvasHost::paintGL() {
-    const bool looksDifferent = std::exchange(looksDifferent_, false);
     const QColor ground = appThemeTokens().colors.bgViewport;
     QOpenGLFunctions& gl = *context()->functions();
     gl.glClearColor(float(ground.redF()), float(ground.greenF()), float(ground.blueF()), 1);
@@ -218,6 +217,8 @@ void CanvasHost::paintGL() {
     runGuarded("CanvasHost: paint", [&] {
         LayerViewSource& source = editor_->rig().status().source();
         if (std::exchange(layersChanged_, false)) layers_.follow(source);
+        const bool looksDifferent = std::exchange(looksDifferent_, false);
+        changes_.cancel();  // here they are
 
         static const QString kPaint = QStringLiteral("paint");
         const Viewport& view = editor_->context().viewport;

@@ -1,6 +1,7 @@
 #include "app/shell/screen/editor_screen.h"
 
 #include "app/base/log.h"
+#include "app/notices/background_task_tracker.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/screen/canvas_host.h"
 #include "app/shell/screen/no_document.h"
@@ -14,7 +15,8 @@ EditorScreen::EditorScreen(TabManager& documents, const InputMappingService& bin
       canvas_(new CanvasHost(bindings, this)),
       noDocument_(new NoDocument(this)),
       emptiness_("EditorScreen", std::chrono::milliseconds(0), [this] { showWhetherEmpty(); }),
-      tab_(documents.listen([this] { showCurrent(); })) {
+      tab_(documents.listen([this] { showCurrent(); })),
+      tasks_(status.tasks.listen([this] { emptiness_.request(); })) {
     new StatusMessage(status, *this);
     showCurrent();
     const auto logStart = [] {
@@ -30,8 +32,10 @@ void EditorScreen::showCurrent() {
     showWhetherEmpty();
 }
 
+/// Not while a document is on its way: the first paint of a large one has enough to do without this.
 void EditorScreen::showWhetherEmpty() {
-    noDocument_->setVisible(!documents_.current()->context().document.layers.document());
+    DocumentTab& tab = *documents_.tabs()[std::size_t(documents_.currentIndex())];
+    noDocument_->setVisible(!tab.isOpening && !tab.editor.context().document.layers.document());
 }
 
 void EditorScreen::resizeEvent(QResizeEvent*) {

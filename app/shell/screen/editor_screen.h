@@ -29,6 +29,7 @@ private:
     NoDocument* noDocument_;
     Debouncer emptiness_;
     Subscription tab_;
+    Subscription tasks_;
     Subscription document_;
 };
 

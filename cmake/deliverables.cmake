@@ -33,9 +33,11 @@ if(EXISTS ${QUILLO_DEPS}/onnxruntime)
 endif()
 
 # The app, which the host program loads.
-add_library(app_so MODULE ${CMAKE_SOURCE_DIR}/app/shell/entry.cpp)
+file(WRITE ${CMAKE_BINARY_DIR}/app.cpp.in "// The app's code lies in the folders under app/.\n")
+configure_file(${CMAKE_BINARY_DIR}/app.cpp.in ${CMAKE_BINARY_DIR}/app.cpp COPYONLY)
+add_library(app_so MODULE ${CMAKE_BINARY_DIR}/app.cpp)
 target_link_libraries(app_so PRIVATE app_shell)
-target_link_options(app_so PRIVATE -Wl,--as-needed -Wl,--no-undefined)
+target_link_options(app_so PRIVATE -Wl,--undefined=quilloApp -Wl,--as-needed -Wl,--no-undefined)
 set_target_properties(app_so PROPERTIES
   PREFIX ""
   OUTPUT_NAME app

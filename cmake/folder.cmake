@@ -2,7 +2,7 @@
 #
 # Makes the calling folder one library of the house, with one program for its tests and one for its
 # benchmarks. Sources are found by their endings. USES names the folders whose headers may be
-# included; quillo_check_levels() refuses every other include.
+# included; quillo_check_levels() refuses every other include. main.cpp is left out, for a program.
 # TEST_NEEDS names what must be built before the tests run, such as the engine library.
 #   QT  Qt without widgets; moc runs
 #   UI  Qt with widgets; tests run on a screen of their own
@@ -36,7 +36,7 @@ function(quillo_folder)
   set(benches ${sources})
   list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
   list(FILTER benches INCLUDE REGEX "_bench\\.cpp$")
-  list(FILTER sources EXCLUDE REGEX "(_test|_bench)\\.cpp$")
+  list(FILTER sources EXCLUDE REGEX "(_test|_bench|/main)\\.cpp$")
 
   if(sources)
     add_library(${name} STATIC ${sources} ${headers})

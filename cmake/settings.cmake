@@ -29,6 +29,15 @@ elseif(QUILLO_SANITIZE)
   add_link_options(-fsanitize=address,undefined)
 endif()
 
+# The compiler takes several files of a folder in one go, which halves the time of a clean build: names in unnamed
+# namespaces differ within a folder. -DCMAKE_UNITY_BUILD=OFF suits whoever changes single files.
+set(CMAKE_UNITY_BUILD ON CACHE BOOL "Compile several files in one go")
+set(CMAKE_UNITY_BUILD_BATCH_SIZE 12)
+if(CMAKE_UNITY_BUILD)
+  # It tells of every type in an unnamed namespace that isn't in the compiler's main file.
+  add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-subobject-linkage>)
+endif()
+
 find_program(ccache ccache)
 if(ccache)
   # Precompiled headers are only cached with this sloppiness.

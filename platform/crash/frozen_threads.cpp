@@ -10,7 +10,7 @@
 namespace quillo::platform {
 namespace {
 
-constexpr int kLongestWait = 100;  // ms; some threads will never answer
+constexpr int kLongestFreeze = 100;  // ms; some threads will never answer
 
 }  // namespace
 
@@ -43,7 +43,7 @@ FrozenThreads::FrozenThreads(pid_t except, std::pmr::memory_resource& memory) {
         if (tgkill(getpid(), thread, stop) == 0) ++count;
     }
     const auto isStopped = [](const Place& place) { return place.registers != nullptr; };
-    for (int waited = 0; waited < kLongestWait; ++waited) {
+    for (int waited = 0; waited < kLongestFreeze; ++waited) {
         if (std::all_of(places_.begin(), places_.begin() + count, isStopped)) break;
         sleepMilliseconds(1);
     }

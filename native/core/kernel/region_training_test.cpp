@@ -118,7 +118,7 @@ struct Takes {
     }
 };
 
-std::vector<float> exported(const KernelExpressionModel& model) {
+std::vector<float> fitOf(const KernelExpressionModel& model) {
     std::vector<float> fit(model.exportFit(nullptr, 0));
     model.exportFit(fit.data(), int(fit.size()));
     return fit;
@@ -134,7 +134,7 @@ TEST(KernelTraining, bringsTheKeyframesBack) {
     EXPECT_LT(takes.worstError(model), 0.5f);
 
     // A model built anew from the stored fit predicts the very same.
-    const std::vector<float> fit = exported(model);
+    const std::vector<float> fit = fitOf(model);
     KernelExpressionModel loaded = takes.model();
     ASSERT_TRUE(loaded.importFit(fit.data(), int(fit.size())));
     for (int k = 0; k < Takes::kKeyframes; ++k) EXPECT_EQ(takes.predicted(loaded, k), takes.predicted(model, k));
@@ -149,9 +149,9 @@ TEST(KernelTraining, saysWhenThereIsNothingToLearn) {
     } cases[] = {{2, 400, 0}, {3, 0, -1}};
     for (const auto& each : cases) {
         KernelExpressionModel model = takes.model(each.keyframes);
-        const auto fit = exported(model);
+        const auto fit = fitOf(model);
         EXPECT_EQ(model.fitMetric(each.iterations), each.result);
-        EXPECT_EQ(exported(model), fit);
+        EXPECT_EQ(fitOf(model), fit);
     }
     // Three takes of one expression: nothing can go wrong, so nothing is learned.
     KernelExpressionModel same = takes.model(3);

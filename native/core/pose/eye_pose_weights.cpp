@@ -14,7 +14,7 @@ struct HeadGroup {
     double gazeWeight = 0;  // of all members
 };
 
-double nearness(const float* direction, double x, double y) {
+double closeness(const float* direction, double x, double y) {
     const double dx = direction[0] - x, dy = direction[1] - y;
     return 1 / (dx * dx + dy * dy + 1e-9);
 }
@@ -40,15 +40,15 @@ std::int32_t computeEyePoseWeights(const float* heads, const float* gazes, std::
     membership.clear();
     for (std::ptrdiff_t i = 0; i < count; ++i) {
         const std::size_t group = groupOf(groups, heads + 2 * i);
-        groups[group].gazeWeight += nearness(gazes + 2 * i, gazeX, gazeY);
+        groups[group].gazeWeight += closeness(gazes + 2 * i, gazeX, gazeY);
         membership.push_back(group);
     }
     double headWeight = 0;
-    for (const HeadGroup& group : groups) headWeight += nearness(group.head, headX, headY);
+    for (const HeadGroup& group : groups) headWeight += closeness(group.head, headX, headY);
     for (std::ptrdiff_t i = 0; i < count; ++i) {
         const HeadGroup& group = groups[membership[i]];
-        weights[i] = float(nearness(gazes + 2 * i, gazeX, gazeY) / group.gazeWeight *
-                           nearness(group.head, headX, headY) / headWeight);
+        weights[i] = float(closeness(gazes + 2 * i, gazeX, gazeY) / group.gazeWeight *
+                           closeness(group.head, headX, headY) / headWeight);
     }
     return count;
 }

@@ -13,7 +13,7 @@ namespace Vantor::Core {
 namespace {
 
 constexpr float kFrame = 1 / 60.0f;
-constexpr float kNaN = std::numeric_limits<float>::quiet_NaN();
+constexpr float kNotANumber = std::numeric_limits<float>::quiet_NaN();
 
 XpbdNode nodeAt(float x, float y, float inverseMass = 1) {
     return {{x, y}, {x, y}, inverseMass, -1, {x, y}};
@@ -88,7 +88,7 @@ TEST(XpbdBody, freeNodesFallAgainstTheirDrag) {
     half.step(0.5f);
     tenth.step(0.1f);
     EXPECT_EQ(positionOf(half, 0).y, positionOf(tenth, 0).y);
-    for (float nothing : {0.0f, -1.0f, kNaN}) EXPECT_FALSE(half.step(nothing));
+    for (float nothing : {0.0f, -1.0f, kNotANumber}) EXPECT_FALSE(half.step(nothing));
 }
 
 TEST(XpbdBody, aTeleportResetsInsteadOfFlinging) {
@@ -131,8 +131,8 @@ TEST(XpbdBody, sleepsAtRestUntilATargetMoves) {
 
 TEST(XpbdBody, lostNodesComeBackToTheirTargets) {
     XpbdBody body = bodyOf({nodeAt(0, 0), nodeAt(5, 5), nodeAt(9, 9)},
-                           {anchorAt(0, kNaN, 1), anchorAt(0, 2, 1), anchorAt(0, 3, 1)}, {{0, 1, 7}});
-    body.setNodePosition(0, {kNaN, 0}, true);
+                           {anchorAt(0, kNotANumber, 1), anchorAt(0, 2, 1), anchorAt(0, 3, 1)}, {{0, 1, 7}});
+    body.setNodePosition(0, {kNotANumber, 0}, true);
     EXPECT_TRUE(body.step(kFrame));
     EXPECT_EQ(positionOf(body, 0).x, 2);
     EXPECT_EQ(positionOf(body, 1).x, 5);
@@ -156,7 +156,7 @@ TEST(XpbdBody, aRigidLinkKeepsItsLength) {
 TEST(XpbdBody, aSoftLinkSwingsAtItsFrequency) {
     // Two nodes of mass 1 and a spring of 2 Hz with a ratio of 0.1, started 10 px too long.
     const CageBodySettings settings{16, 1, 0, 0, 0, 2, 0.1f, 0, 0, 0};
-    const CageNodeSpec left{0, 0, 0, kNaN, kNaN, kNaN, kNaN, kNaN, kNaN, kNaN, kNaN};
+    const CageNodeSpec left{0, 0, 0, kNotANumber, kNotANumber, kNotANumber, kNotANumber, kNotANumber, kNotANumber, kNotANumber, kNotANumber};
     CageNodeSpec right = left;
     right.x = 100;
     const std::int32_t offsets[] = {0, 1, 1}, other[] = {1};
@@ -221,8 +221,8 @@ XpbdBody strip(float origin = 0) {
     const CageBodySettings settings{16, 1, 2, 0.5f, 10, 5, 1, 6, 0.7f, 0.2f};
     std::vector<CageNodeSpec> nodes;
     for (int i = 0; i < 6; ++i)
-        nodes.push_back({origin + float(i % 2) * 40, origin + float(i / 2) * 40, i < 2 ? 1.0f : 0.0f, kNaN, kNaN, kNaN,
-                         kNaN, kNaN, kNaN, kNaN, kNaN});
+        nodes.push_back({origin + float(i % 2) * 40, origin + float(i / 2) * 40, i < 2 ? 1.0f : 0.0f, kNotANumber, kNotANumber, kNotANumber,
+                         kNotANumber, kNotANumber, kNotANumber, kNotANumber, kNotANumber});
     const std::int32_t offsets[] = {0, 2, 4, 7, 10, 12, 14}, neighbours[] = {1, 2, 0, 3, 0, 3, 4, 1, 2, 5, 2, 5, 3, 4};
     return buildFromCage(settings, nodes, {offsets, neighbours}, true);
 }
@@ -259,7 +259,7 @@ TEST(DrivenBody, theRestShapeFollowsTheCage) {
     XpbdBody body = strip();
     std::vector<float> wide = targetsMovedBy(body, 0);
     for (std::size_t i = 0; i < wide.size(); i += 4) wide[i] -= 10;
-    wide[6] = kNaN;  // node 3 stays as it was
+    wide[6] = kNotANumber;  // node 3 stays as it was
     body.stepTargets(kFrame, wide.data());
     EXPECT_EQ(body.links()[0].restLength, 50);
     EXPECT_EQ(body.anchors()[1].target.x, 40);

@@ -12,7 +12,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
 
-const NumberedName kName = [](qint64 number) { return QStringLiteral("Expression %1").arg(number); };
+const NumberedName kNumbered = [](qint64 number) { return QStringLiteral("Expression %1").arg(number); };
 
 KeyPackage packageOf(const char* json) { return keyPackageFromJson(parseJson(json)); }
 
@@ -71,7 +71,7 @@ TEST(KeyPackageList, settles_what_a_project_holds) {
     int notices = 0;
     const Subscription watch = list.listen([&] { ++notices; });
 
-    list.adoptLegacySamples(expressions, kName);
+    list.adoptLegacySamples(expressions, kNumbered);
     EXPECT_EQ(notices, 1);
     ASSERT_THAT(expressions.expressions(), SizeIs(2));
     EXPECT_EQ(expressions.expressions()[1].name, "Expression 5");
@@ -88,7 +88,7 @@ TEST(KeyPackageList, settles_what_a_project_holds) {
     EXPECT_EQ(list.countExpressionUses("ex1"), 1);
 
     EXPECT_FALSE(list.pruneReferences({0, 1}, expressions.ids()));
-    list.adoptLegacySamples(expressions, kName);
+    list.adoptLegacySamples(expressions, kNumbered);
     EXPECT_EQ(notices, 2);
 }
 

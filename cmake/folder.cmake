@@ -108,11 +108,16 @@ function(quillo_prepare_target name qt ui)
   endif()
 endfunction()
 
+# Writes a file of the build folder, unless it holds that text already: what includes it isn't built anew.
+function(quillo_write file text)
+  file(WRITE ${CMAKE_BINARY_DIR}/${file}.in "${text}")
+  configure_file(${CMAKE_BINARY_DIR}/${file}.in ${CMAKE_BINARY_DIR}/${file} COPYONLY)
+endfunction()
+
 # One precompiled header for folders without widgets, one for those with them, and the same for their tests.
 function(quillo_precompiled name)
   cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LIBS;HEADERS;OPTIONS")
-  file(WRITE ${CMAKE_BINARY_DIR}/${name}.cpp.in "// carries the precompiled header\n")
-  configure_file(${CMAKE_BINARY_DIR}/${name}.cpp.in ${CMAKE_BINARY_DIR}/${name}.cpp COPYONLY)
+  quillo_write(${name}.cpp "// carries the precompiled header\n")
   add_library(${name} STATIC ${CMAKE_BINARY_DIR}/${name}.cpp)
   target_link_libraries(${name} PRIVATE ${arg_LIBS} Threads::Threads)
   target_compile_definitions(${name} PRIVATE QT_NO_KEYWORDS)
@@ -131,8 +136,7 @@ if(NOT QUILLO_SANITIZE)
   find_file(QUILLO_JSON_HEADER nlohmann/json.hpp REQUIRED)
   file(READ ${QUILLO_JSON_HEADER} json)
   string(REPLACE "{\n    return nlohmann::json::parse(s, s + n);\n}" ";" json "${json}")
-  file(WRITE ${CMAKE_BINARY_DIR}/json.hpp.in "${json}")
-  configure_file(${CMAKE_BINARY_DIR}/json.hpp.in ${CMAKE_BINARY_DIR}/quick/nlohmann/json.hpp COPYONLY)
+  quillo_write(quick/nlohmann/json.hpp "${json}")
 
   set(common <algorithm> <cmath> <functional> <map> <memory> <optional> <span> <string> <unordered_map> <vector>
     <nlohmann/json.hpp> <QByteArray> <QFile> <QHash> <QImage> <QObject> <QPointer> <QString> <QStringList> <QTimer>)

@@ -41,10 +41,7 @@ public:
 
     void run() override {
         // The window must answer throughout.
-        [[maybe_unused]] thread_local const bool yields = [this] {
-            platform::yieldToOtherThreads(urgency_ == Urgency::awaited ? platform::Yield::most : platform::Yield::all);
-            return true;
-        }();
+        platform::yieldToOtherThreads(urgency_ == Urgency::awaited ? platform::Yield::most : platform::Yield::all);
         job_->run();
         job_.reset();  // what it captured ends here, before the result is seen
         promise_.finish();

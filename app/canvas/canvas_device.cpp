@@ -63,9 +63,7 @@ void CanvasDevice::buildLightingProgram(const QByteArray& fragmentSource) { litL
 
 void CanvasDevice::beginPaint(QSize pixels, Sending sending) {
     pixels_ = pixels;
-    GLint framebuffer = 0;
-    gl_.glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &framebuffer);
-    groups.beginPaint(GLuint(framebuffer), pixels);
+    groups.beginPaint(currentFramebuffer(gl_), pixels);
     textures.beginPaint(sending, sending == Sending::everything);
 
     gl_.glViewport(0, 0, pixels.width(), pixels.height());

@@ -46,6 +46,7 @@ public:
     /// Throws std::runtime_error with the compiler's words.
     void buildLightingProgram(const QByteArray& fragmentSource);
 
+    Gl& gl() { return gl_; }
     /// Whether the processor does the work of a graphics card.
     bool isSoftware() const { return isSoftware_; }
 

@@ -21,12 +21,12 @@ constexpr QRect kArea(QPoint(0, 0), kSize);
 class Sample {
 public:
     /// Drivers tell sides that are powers of two from others.
-    Sample(CanvasDevice& device, Gl& gl, QSize picture, int tiles)
-        : device_(device), gl_(gl), mesh_(gl), target_(kSize) {
+    Sample(CanvasDevice& device, QSize picture, int tiles) : device_(device), mesh_(device.gl()), target_(kSize) {
         QImage image(picture, QImage::Format_RGBA8888_Premultiplied);
         image.fill(Qt::red);
         for (int i = 0; i < tiles; ++i)
-            picture_.tiles.push_back({.texture = uploadPicture(gl, image, image.rect()), .part = {0, 0, 1, 1}});
+            picture_.tiles.push_back(
+                {.texture = uploadPicture(device.gl(), image, image.rect()), .part = {0, 0, 1, 1}});
 
         auto square = std::make_shared<LiveMeshRecord>(kSize.width(), kSize.height());
         const std::vector<float> corners{0, 0, 16, 0, 0, 16, 16, 16};
@@ -38,8 +38,8 @@ public:
     }
     ~Sample() {
         device_.endPaint();
-        gl_.glFinish();
-        for (const PictureTile& tile : picture_.tiles) gl_.glDeleteTextures(1, &tile.texture);
+        device_.gl().glFinish();
+        for (const PictureTile& tile : picture_.tiles) device_.gl().glDeleteTextures(1, &tile.texture);
     }
     Sample(const Sample&) = delete;
     Sample& operator=(const Sample&) = delete;
@@ -49,7 +49,6 @@ public:
 
 private:
     CanvasDevice& device_;
-    Gl& gl_;
     LayerPicture picture_;
     VertexCacheEntry mesh_;
     QOpenGLFramebufferObject target_;
@@ -83,14 +82,14 @@ void drawOutline() {
 
 }  // namespace
 
-bool rehearsePainting(CanvasDevice& device, Gl& gl, int step) {
+bool rehearsePainting(CanvasDevice& device, int step) {
     constexpr int kPictureKinds = 8;
     if (step < kPictureKinds) {
-        Sample(device, gl, {step & 1 ? 15 : 16, step & 2 ? 15 : 16}, step & 4 ? 2 : 1).drawLayer();
+        Sample(device, {step & 1 ? 15 : 16, step & 2 ? 15 : 16}, step & 4 ? 2 : 1).drawLayer();
         return true;
     }
     const auto withSample = [&](auto draw) {
-        Sample sample(device, gl, kSize, 1);
+        Sample sample(device, kSize, 1);
         draw(sample);
         return true;
     };

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "app/canvas/gl.h"
-
 namespace quillo {
 
 class CanvasDevice;
@@ -9,6 +7,6 @@ class CanvasDevice;
 /// Drivers finish a program only when it first draws something, and again for each new kind of texture or blending.
 /// That can take as long as many frames, so it is done before there is a document: every step draws something small
 /// that nobody sees. False when there is no such step.
-bool rehearsePainting(CanvasDevice& device, Gl& gl, int step);
+bool rehearsePainting(CanvasDevice& device, int step);
 
 }  // namespace quillo

@@ -35,12 +35,11 @@ constexpr char kLightingShader[] = "shaders/layer_lighting.frag";
 
 class DocumentCanvasPainter::Device : public CanvasDevice {
 public:
-    explicit Device(Gl& gl) : CanvasDevice(gl), gl(gl) {}
+    using CanvasDevice::CanvasDevice;
 
     /// For what is done between the paints.
     bool makeCurrent() { return context->makeCurrent(surface); }
 
-    Gl& gl;
     QOpenGLContext* context = QOpenGLContext::currentContext();
     QSurface* surface = context->surface();
     steady_clock::time_point lastPaint;
@@ -107,7 +106,7 @@ void DocumentCanvasPainter::prepare(QSize pixels) {
 void DocumentCanvasPainter::rehearse(int step) {
     runLater(milliseconds(0), [this, step] {
         if (!device_->makeCurrent()) return;
-        const bool wasStep = rehearsePainting(*device_, device_->gl, step);
+        const bool wasStep = rehearsePainting(*device_, step);
         device_->context->doneCurrent();
         if (wasStep) rehearse(step + 1);
     });

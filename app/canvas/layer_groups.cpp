@@ -1,5 +1,7 @@
 #include "app/canvas/layer_groups.h"
 
+#include <QOpenGLFramebufferObject>
+
 #include "app/canvas/shader_program.h"
 
 namespace quillo {
@@ -89,11 +91,7 @@ GroupBuffers::GroupBuffers(Gl& gl) : gl_(gl) {
     gl_.glGenVertexArrays(1, &emptyArray_);
 }
 
-GroupBuffers::~GroupBuffers() {
-    for (Target& target : targets_) release(target);
-    release(below_);
-    gl_.glDeleteVertexArrays(1, &emptyArray_);
-}
+GroupBuffers::~GroupBuffers() { gl_.glDeleteVertexArrays(1, &emptyArray_); }
 
 void GroupBuffers::makeRoom(QSize size) {
     if (targets_.empty()) targets_.emplace_back();
@@ -151,12 +149,12 @@ void GroupBuffers::close(LayerBlendMode mode, double opacity) {
             prepareTarget(below_, area.size());
             bindTop();
             gl_.glDisable(GL_SCISSOR_TEST);
-            gl_.glBindFramebuffer(GL_DRAW_FRAMEBUFFER, below_.framebuffer);
+            gl_.glBindFramebuffer(GL_DRAW_FRAMEBUFFER, below_->handle());
             gl_.glBlitFramebuffer(area.left(), area.top(), area.left() + width, area.top() + height, 0, 0, width,
                                   height, GL_COLOR_BUFFER_BIT, GL_NEAREST);
 
             gl_.glActiveTexture(GL_TEXTURE1);
-            gl_.glBindTexture(GL_TEXTURE_2D, below_.texture);
+            gl_.glBindTexture(GL_TEXTURE_2D, below_->texture());
             gl_.glActiveTexture(GL_TEXTURE0);
             gl_.glDisable(GL_BLEND);
             blend_->bind();
@@ -192,7 +190,7 @@ void GroupBuffers::drawGroup(const Group& group, QOpenGLShaderProgram& program, 
     program.bind();
     program.setUniformValue("opacity", GLfloat(opacity));
     program.setUniformValue("groupOffset", QPointF(-area.topLeft()));
-    gl_.glBindTexture(GL_TEXTURE_2D, targets_[open_.size()].texture);
+    gl_.glBindTexture(GL_TEXTURE_2D, targets_[open_.size()]->texture());
     gl_.glBindVertexArray(emptyArray_);
     gl_.glDrawArrays(GL_TRIANGLES, 0, 3);
     bindTop();
@@ -201,7 +199,7 @@ void GroupBuffers::drawGroup(const Group& group, QOpenGLShaderProgram& program, 
 /// A group's framebuffer shows only its area: the viewport still spans the whole canvas.
 void GroupBuffers::bindTop() {
     const QRect shown = open_.empty() ? clip_ : QRect(QPoint(), open_.back().area.size());
-    gl_.glBindFramebuffer(GL_FRAMEBUFFER, open_.empty() ? framebuffer_ : targets_[open_.size() - 1].framebuffer);
+    gl_.glBindFramebuffer(GL_FRAMEBUFFER, open_.empty() ? framebuffer_ : targets_[open_.size() - 1]->handle());
     gl_.glViewport(-origin().x(), -origin().y(), size_.width(), size_.height());
     gl_.glEnable(GL_SCISSOR_TEST);
     gl_.glScissor(shown.left(), shown.top(), shown.width(), shown.height());
@@ -210,26 +208,11 @@ void GroupBuffers::bindTop() {
 /// Making one takes software drivers long. The first is as small as can be, since others are made with it; one
 /// that was outgrown gets the size of the canvas, and lasts.
 void GroupBuffers::prepareTarget(Target& target, QSize size) {
-    if (target.size.width() >= size.width() && target.size.height() >= size.height()) return;
-    const QSize needed = target.texture ? size_.expandedTo(size) : size;
-    release(target);
+    if (target && target->width() >= size.width() && target->height() >= size.height()) return;
+    const QSize needed = target ? size_.expandedTo(size) : size;
+    target.reset();
     const auto rounded = [](int length) { return (length + kTargetGrid - 1) / kTargetGrid * kTargetGrid + kBeyondGrid; };
-    target.size = {rounded(needed.width()), rounded(needed.height())};
-    gl_.glGenTextures(1, &target.texture);
-    gl_.glBindTexture(GL_TEXTURE_2D, target.texture);
-    gl_.glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, target.size.width(), target.size.height(), 0, GL_RGBA,
-                     GL_UNSIGNED_BYTE, nullptr);
-    gl_.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-    gl_.glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
-    gl_.glGenFramebuffers(1, &target.framebuffer);
-    gl_.glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
-    gl_.glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, target.texture, 0);
-}
-
-void GroupBuffers::release(Target& target) {
-    if (target.framebuffer) gl_.glDeleteFramebuffers(1, &target.framebuffer);
-    if (target.texture) gl_.glDeleteTextures(1, &target.texture);
-    target = {};
+    target = std::make_unique<QOpenGLFramebufferObject>(rounded(needed.width()), rounded(needed.height()));
 }
 
 }  // namespace quillo

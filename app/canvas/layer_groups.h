@@ -8,6 +8,7 @@
 #include "app/base/tool_enums.h"
 #include "app/canvas/gl.h"
 
+class QOpenGLFramebufferObject;
 class QOpenGLShaderProgram;
 
 namespace quillo {
@@ -40,11 +41,7 @@ public:
     void closeAsMask();
 
 private:
-    struct Target {
-        GLuint framebuffer = 0;
-        GLuint texture = 0;
-        QSize size;
-    };
+    using Target = std::unique_ptr<QOpenGLFramebufferObject>;
     struct Group {
         QRect area;  // counted from the bottom left
         bool isBegun = false;
@@ -52,7 +49,6 @@ private:
 
     QRect fromBottom(const QRect& area) const;
     void prepareTarget(Target& target, QSize size);
-    void release(Target& target);
     void bindTop();
     /// Where the innermost group's first pixel lies in the whole framebuffer.
     QPoint origin() const { return open_.empty() ? QPoint() : open_.back().area.topLeft(); }

@@ -43,9 +43,7 @@ TileSpan tileSpan(int length, int index) {
 
 QImage preparedPicture(const QImage& image, int level, QImage::Format format, const QThread* painting) {
     // Software drivers paint with threads of their own. The painting thread does this itself when it has to wait.
-    if (QThread::currentThread() != painting) {
-        [[maybe_unused]] thread_local const bool yields = (platform::yieldToOtherThreads(platform::Yield::some), true);
-    }
+    if (QThread::currentThread() != painting) platform::yieldToOtherThreads(platform::Yield::some);
     return reducePicture(image.format() == format ? image : image.convertToFormat(format), level);
 }
 

@@ -9,21 +9,14 @@ namespace {
 // Drivers draw in threads of their own. To learn how long they take, they are waited for after so many pixels.
 constexpr double kPixelsBetweenLooks = 2e6;
 
-GLuint currentFramebuffer(Gl& gl) {
-    GLint framebuffer = 0;
-    gl.glGetIntegerv(GL_DRAW_FRAMEBUFFER_BINDING, &framebuffer);
-    return GLuint(framebuffer);
-}
-
 }  // namespace
 
 StepwisePicture::StepwisePicture(Gl& gl) : gl_(gl) {}
 StepwisePicture::~StepwisePicture() = default;
 
 void StepwisePicture::clear() {
-    hasWhole_ = false;
-    isBegun_ = false;
-    isStale_ = true;
+    whole_.transform.reset();
+    coming_.transform.reset();
 }
 
 void StepwisePicture::Target::makeRoom(QSize size) {
@@ -31,7 +24,7 @@ void StepwisePicture::Target::makeRoom(QSize size) {
 }
 
 void StepwisePicture::makeRoom(QSize size) {
-    if (hasWhole_ || isBegun_) return;
+    if (whole_.transform || coming_.transform) return;
     whole_.makeRoom(size);
     coming_.makeRoom(size);
 }
@@ -39,16 +32,15 @@ void StepwisePicture::makeRoom(QSize size) {
 bool StepwisePicture::beginStep(QSize size, const QTransform& transform, std::chrono::milliseconds time) {
     shownIn_ = currentFramebuffer(gl_);
     if (std::exchange(size_, size) != size) {
-        isBegun_ = false;
+        coming_.transform.reset();
         isStale_ = true;
     }
-    if (transform != (isBegun_ ? coming_ : whole_).transform) isStale_ = true;
-    if (!isBegun_ && !isStale_) return false;
-    if (!isBegun_) {
+    if ((coming_.transform ? coming_ : whole_).transform != transform) isStale_ = true;
+    if (!isUnfinished()) return false;
+    if (!coming_.transform) {
         coming_.makeRoom(size);
         coming_.transform = transform;
         isStale_ = false;
-        isBegun_ = true;
         done_ = 0;
         copy(shownIn_, size, coming_.framebuffer->handle(), QRect(QPoint(), size));
     }
@@ -76,15 +68,14 @@ void StepwisePicture::addPixels(double count) {
 void StepwisePicture::endStep() {
     done_ = seen_;
     if (isOver_) return;
-    isBegun_ = false;
-    hasWhole_ = true;
     std::swap(whole_, coming_);
+    coming_.transform.reset();
 }
 
 void StepwisePicture::show(const QTransform& transform) {
-    const Target& shown = hasWhole_ ? whole_ : coming_;
+    const Target& shown = whole_.transform ? whole_ : coming_;
     const QSize size = shown.framebuffer->size();
-    const QRectF place = (shown.transform.inverted() * transform).mapRect(QRectF(QPointF(), size));
+    const QRectF place = (shown.transform->inverted() * transform).mapRect(QRectF(QPointF(), size));
     constexpr QRectF kWithinNumbers(-1e6, -1e6, 2e6, 2e6);
     if (kWithinNumbers.contains(place)) copy(shown.framebuffer->handle(), size, shownIn_, place.toRect());
     gl_.glBindFramebuffer(GL_FRAMEBUFFER, shownIn_);

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <memory>
+#include <optional>
 
 #include <QTransform>
 
@@ -33,7 +34,7 @@ public:
     /// new picture begins with what the current framebuffer shows.
     bool beginStep(QSize size, const QTransform& transform, std::chrono::milliseconds time);
     /// From the document to the picture that is being painted.
-    const QTransform& transform() const { return coming_.transform; }
+    const QTransform& transform() const { return *coming_.transform; }
     bool isFirstStep() const { return done_ == 0; }
     /// Whether the next layer, of those that every step goes through in the same order, belongs to this step.
     bool takesNextLayer();
@@ -44,12 +45,12 @@ public:
     /// Copies the picture into the framebuffer that was current before the step, where the document has this transform.
     void show(const QTransform& transform);
     /// Whether another step is needed.
-    bool isUnfinished() const { return isBegun_ || isStale_; }
+    bool isUnfinished() const { return coming_.transform || isStale_; }
 
 private:
     struct Target {
         std::unique_ptr<QOpenGLFramebufferObject> framebuffer;
-        QTransform transform;  // from the document
+        std::optional<QTransform> transform;  // from the document; none: nothing of it is painted here
 
         void makeRoom(QSize size);
     };
@@ -58,11 +59,9 @@ private:
     Gl& gl_;
     Target whole_;
     Target coming_;
-    bool hasWhole_ = false;
     QSize size_;
     GLuint shownIn_ = 0;
-    bool isStale_ = true;
-    bool isBegun_ = false;
+    bool isStale_ = false;
 
     // of this step
     std::chrono::steady_clock::time_point end_;

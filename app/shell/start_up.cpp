@@ -112,7 +112,7 @@ Task<> installWindowCloseGuard(AppSession& app) {
 
 // Where the desktop lists its windows, it shows which document is open.
 void nameWindow(platform::WindowControl& window, const TabManager& documents) {
-    const DocumentTabPtr& tab = documents.tabs()[std::size_t(documents.currentIndex())];
+    const DocumentTabPtr& tab = documents.front();
     const QString program = QStringLiteral("Quillo Studio");
     window.setTitle(tab->isEmpty() ? program : QStringLiteral("%1 – %2").arg(tab->title, program));
 }

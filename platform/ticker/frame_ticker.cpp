@@ -29,12 +29,6 @@ void FrameTicker::start() {
     awaitNextFrame();
 }
 
-void FrameTicker::callEvery(int frames) {
-    if (frames == stride_) return;
-    stride_ = frames;
-    if (running()) awaitNextFrame();
-}
-
 void FrameTicker::fire() {
     awaitNextFrame();
     tick_(std::chrono::microseconds(watch_.nsecsElapsed() / 1000));
@@ -43,7 +37,7 @@ void FrameTicker::fire() {
 // The timer counts whole milliseconds, hence not a plain interval.
 void FrameTicker::awaitNextFrame() {
     const auto now = std::chrono::nanoseconds(watch_.nsecsElapsed());
-    const auto next = (now / period_ + stride_) * period_;
+    const auto next = (now / period_ + 1) * period_;
     timer_.start(std::chrono::ceil<std::chrono::milliseconds>(next - now));
 }
 

@@ -8,7 +8,7 @@
 
 namespace quillo::platform {
 
-/// Calls back for every frame that the screen shows, or for every nth. One that comes too late is left out.
+/// Calls back for every frame that the screen shows. One that comes too late is left out.
 class FrameTicker {
 public:
     /// `elapsed` since start(). The callback must not throw, and may stop the ticker but not destroy it.
@@ -19,7 +19,6 @@ public:
     void start();
     void stop() { timer_.stop(); }
     bool running() const { return timer_.isActive(); }
-    void callEvery(int frames);
 
 private:
     void fire();
@@ -29,7 +28,6 @@ private:
     QTimer timer_;
     QElapsedTimer watch_;
     std::chrono::nanoseconds period_{};
-    int stride_ = 1;
 };
 
 }  // namespace quillo::platform

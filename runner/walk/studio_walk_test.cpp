@@ -113,12 +113,13 @@ public:
         return id;
     }
 
-    /// A cage around the layer, of four corners.
+    /// A cage of four corners around the layer, wide enough for all of its mesh.
     void addCage(const char* layer) {
         const LayerNode& node = *document().layers.layerNodeById(idOf(layer));
-        const double right = node.width, bottom = node.height;
+        constexpr double kMargin = 20;
+        const double left = -kMargin, top = -kMargin, right = node.width + kMargin, bottom = node.height + kMargin;
         editor().context().commands.push(std::make_unique<AddCageCommand>(
-            document(), Cage(QStringLiteral("walk"), node.id, {{0, 0}, {right, 0}, {right, bottom}, {0, bottom}},
+            document(), Cage(QStringLiteral("walk"), node.id, {{left, top}, {right, top}, {right, bottom}, {left, bottom}},
                              {{0, 1}, {1, 2}, {2, 3}, {3, 0}}, {0, 1, 2, 3}, {})));
     }
     void moveCagePoint(int point, QPointF by) {

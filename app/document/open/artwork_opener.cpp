@@ -2,10 +2,10 @@
 
 #include "app/base/guarded.h"
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_image_cache.h"
 #include "app/document/model/layer_pixel_store.h"
 #include "app/document/open/engine_meshes.h"
 #include "app/document/open/layered_artwork.h"
+#include "app/document/open/visible_images.h"
 #include "app/document/project/document_file_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/editor_session.h"
@@ -13,6 +13,7 @@
 #include "app/l10n/app_localizations.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/mesh/layer_mesh_sync.h"
+#include "app/settings/database/preferences_store.h"
 
 namespace quillo {
 
@@ -77,16 +78,8 @@ Task<bool> ArtworkOpener::open(EditorSession& session, QString path, int resolut
             session.resetSession();  // half a document must not be saved
             throw;
         }
-
-        const EditorContext& context = session.context();
-        std::vector<int> visible;
-        for (const ImageLayer* layer : visiblePixelLayers(context.document.layers.document()->rootLayers))
-            visible.push_back(layer->id);
-        for (const int layer : visible) {
-            co_await context.images.loadOnce(layer);
-            if (!alive) co_return false;
-        }
-        co_return true;
+        co_await loadVisibleImages(session);
+        co_return bool(alive);
     } catch (...) {
         error = currentErrorText();
     }

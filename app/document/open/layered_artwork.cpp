@@ -9,7 +9,6 @@
 #include "app/document/import/picture_folder.h"
 #include "app/document/project/file_names.h"
 #include "app/engine/bindings/engine_worker_service.h"
-#include "app/settings/database/preferences_store.h"
 #include "platform/memory/system_memory.h"
 
 namespace quillo {
@@ -121,10 +120,6 @@ LayeredArtwork readPicture(const QString& path, const AppLocalizations& messages
 }
 
 }  // namespace
-
-int workingResolutionOf(const PreferencesStore& preferences) {
-    return settingIntOrOne(preferences.read(preferences::kWorkingResolution));
-}
 
 Task<LayeredArtwork> loadPsdArtwork(const EngineWorkerService& workers, QString path, int downsampleFactor) {
     return workers.runWithEngineInWorker(readPsd, std::move(path), downsampleFactor, currentMessages());

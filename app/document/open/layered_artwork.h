@@ -11,16 +11,12 @@
 namespace quillo {
 
 class EngineWorkerService;
-class PreferencesStore;
 
 /// What artwork on disk gives to a document.
 struct LayeredArtwork {
     LayerDocument document{};
     std::map<int, LayerPixels> pixels{};  // by layer; a layer may lack them
 };
-
-/// What the user wants the pixels of layered artwork to be divided by.
-int workingResolutionOf(const PreferencesStore& preferences);
 
 // All read in the background, and throw std::runtime_error with a text for the artist.
 

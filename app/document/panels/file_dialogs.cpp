@@ -192,7 +192,7 @@ Task<UnsavedAnswer> FileDialogs::askUnsaved(QString name) {
     const QString title = messages.saveProject();
     const QString text = messages.saveChangesToName(name);
     const QStringList answers{messages.save(), messages.discard(), messages.cancel()};
-    const int answer = co_await ask(title, text, answers, 2);
+    const int answer = co_await ask(title, text, answers, int(UnsavedAnswer::cancel));
     co_return UnsavedAnswer(answer);
 }
 
@@ -203,7 +203,7 @@ Task<RecoveryAnswer> FileDialogs::promptRecovery(QString name, RecoveryCandidate
     QString text = messages.nameHasUnsavedChangesFromTimeRestore(name, time);
     if (candidate.isStale) text = messages.unsavedChangesToNameFromTimeWere(name, time);
     const QStringList answers{messages.restore(), messages.discard()};
-    const int answer = co_await ask(title, text, answers, 2);
+    const int answer = co_await ask(title, text, answers, int(RecoveryAnswer::later));
     co_return RecoveryAnswer(answer);
 }
 

@@ -8,10 +8,10 @@
 #include "app/base/guarded.h"
 #include "app/base/ids.h"
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_image_cache.h"
 #include "app/document/model/layer_pixel_store.h"
 #include "app/document/open/engine_meshes.h"
 #include "app/document/open/layered_artwork.h"
+#include "app/document/open/visible_images.h"
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/file_names.h"
 #include "app/document/project/open_project.h"
@@ -21,6 +21,7 @@
 #include "app/files/depth/depth_maps.h"
 #include "app/l10n/app_localizations.h"
 #include "app/notices/notice_centre.h"
+#include "app/settings/database/preferences_store.h"
 
 namespace quillo {
 
@@ -105,17 +106,6 @@ void takePixels(const EditorContext& context, ArtworkLayers artwork, bool onlyMi
         if (onlyMissing && context.pixels.contains(layer->id)) continue;
         layer->downsampleFactor = found->second.downsampleFactor;
         context.pixels.putRecord(layer->id, std::make_shared<LayerPixelRecord>(std::move(found->second.pixels)));
-    }
-}
-
-Task<> loadVisibleImages(EditorSession& session) {
-    const WeakGuard alive = session.watch();
-    std::vector<int> visible;
-    for (const ImageLayer* layer : visiblePixelLayers(session.context().document.layers.document()->rootLayers))
-        visible.push_back(layer->id);
-    for (const int layer : visible) {
-        co_await session.context().images.loadOnce(layer);
-        if (!alive) co_return;
     }
 }
 

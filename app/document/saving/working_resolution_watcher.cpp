@@ -1,6 +1,5 @@
 #include "app/document/saving/working_resolution_watcher.h"
 
-#include "app/document/open/layered_artwork.h"
 #include "app/document/open/until_loaded.h"
 #include "app/document/saving/project_loader.h"
 #include "app/engine/context/editor_session.h"

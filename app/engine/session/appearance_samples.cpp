@@ -24,13 +24,6 @@ struct SampleTable {
     }
 };
 
-/// The engine takes no null, even for an empty list.
-template <class Value>
-const Value* addressOf(const std::vector<Value>& values) {
-    static constexpr Value kNothing{};
-    return values.empty() ? &kNothing : values.data();
-}
-
 std::int32_t indexOf(std::vector<QString>& ids, const std::optional<QString>& id) {
     if (!id) return -1;
     const auto found = std::find(ids.begin(), ids.end(), *id);
@@ -43,7 +36,7 @@ std::int32_t indexOf(std::vector<QString>& ids, const std::optional<QString>& id
 
 void setAppearanceSamples(AppearanceModelHolder& model, std::span<const AppearanceSample> samples, int featureCount) {
     const auto columns = std::size_t(std::max(featureCount, 0));
-    std::vector<float> features(samples.size() * columns);
+    std::vector<float> features(samples.size() * columns + 1);  // never null, which the engine would refuse
     std::vector<std::int32_t> expressions;
     SampleTable<float> opacity;
     SampleTable<std::int32_t> visibility, blend;
@@ -58,11 +51,10 @@ void setAppearanceSamples(AppearanceModelHolder& model, std::span<const Appearan
         visibility.addSample(sample.appearance.visibility);
         blend.addSample(sample.appearance.blendMode);
     }
-    model.bindings.Appear_SetSamples(model.id, int(columns), int(samples.size()), addressOf(features),
-                                     addressOf(expressions), opacity.offsets.data(), addressOf(opacity.layers),
-                                     addressOf(opacity.values), visibility.offsets.data(), addressOf(visibility.layers),
-                                     addressOf(visibility.values), blend.offsets.data(), addressOf(blend.layers),
-                                     addressOf(blend.values));
+    model.bindings.Appear_SetSamples(model.id, int(columns), int(samples.size()), features.data(), expressions.data(),
+                                     opacity.offsets.data(), opacity.layers.data(), opacity.values.data(),
+                                     visibility.offsets.data(), visibility.layers.data(), visibility.values.data(),
+                                     blend.offsets.data(), blend.layers.data(), blend.values.data());
 }
 
 }  // namespace quillo

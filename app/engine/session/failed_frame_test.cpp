@@ -1,33 +1,14 @@
-#include <atomic>
-#include <cstdlib>
-#include <new>
-
 #include <gmock/gmock.h>
 
 #include "app/base/log.h"
 #include "app/engine/session/live_drive_request.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/engine/session/sample_model_testing.h"
-
-namespace {
-
-std::atomic<bool> memoryIsFull = false;  // for the engine too
-
-}  // namespace
-
-// Not inlined: the compiler would see malloc'ed memory given to delete, and warn.
-[[gnu::noinline]] void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
-    return memoryIsFull ? nullptr : std::malloc(size);
-}
-[[gnu::noinline]] void* operator new(std::size_t size) {
-    void* const memory = operator new(size, std::nothrow);
-    if (!memory) throw std::bad_alloc();
-    return memory;
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
+#include "native/core/testing/full_memory_testing.h"
 
 namespace quillo {
+
+using Vantor::Core::memoryIsFull;
 
 TEST(LiveModelSession, GoesOnAfterAFailedFrame) {
     const CoreBindings& core = builtEngine().core;

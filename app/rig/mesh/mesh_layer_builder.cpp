@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-
 #include "app/base/guarded.h"
 #include "app/base/ids.h"
 #include "app/base/listed.h"
@@ -82,6 +81,17 @@ int countPointsOutside(const EngineBindings& engine, const std::vector<float>& m
     return outside;
 }
 
+/// Of the exception that is being handled. `context` is null when the builder is gone.
+void tellFailure(EditorContext* context, const char* message) {
+    try {
+        throw;
+    } catch (const MeshTooFineError& error) {
+        if (context) context->document.part<MeshNotices>().warning.notify(QString::fromUtf8(error.what()));
+    } catch (...) {
+        logCurrentError(message);
+    }
+}
+
 LayerFields fieldsFor(int id, QString name, const HuggingMesh& mesh) {
     return {.id = id,
             .name = std::move(name),
@@ -152,20 +162,9 @@ Task<bool> MeshLayerBuilder::buildPoseLayer(std::vector<int> layers, MeshSpacing
                                 .arg(QString::number(id), name, listed(drivers.unified), listed(drivers.direct)));
         co_return true;
     } catch (...) {
-        tellFailure(alive, "[PoseLayer] FAILED");
+        tellFailure(alive ? &context_ : nullptr, "[PoseLayer] FAILED");
     }
     co_return false;
-}
-
-/// Of the exception that is being handled.
-void MeshLayerBuilder::tellFailure(const WeakGuard& alive, const char* message) {
-    try {
-        throw;
-    } catch (const MeshTooFineError& error) {
-        if (alive) context_.document.part<MeshNotices>().warning.notify(QString::fromUtf8(error.what()));
-    } catch (...) {
-        logCurrentError(message);
-    }
 }
 
 Task<bool> MeshLayerBuilder::createUnifiedImage(std::vector<int> members, CageShape cage) {
@@ -208,7 +207,7 @@ Task<bool> MeshLayerBuilder::createUnifiedImage(std::vector<int> members, CageSh
             QStringLiteral("created layer %1 \"%2\" with members %3").arg(QString::number(id), name, listed(members)));
         co_return true;
     } catch (...) {
-        tellFailure(alive, "[UnifiedImage] FAILED");
+        tellFailure(alive ? &context_ : nullptr, "[UnifiedImage] FAILED");
     }
     co_return false;
 }

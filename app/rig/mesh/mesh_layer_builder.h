@@ -36,7 +36,6 @@ private:
     std::vector<float> verticesFrom(QPoint topLeft, const std::vector<int>& layers) const;
     bool canBuild(const char* what, const std::vector<int>& layers) const;
     bool areStillThere(const std::vector<int>& layers) const;
-    void tellFailure(const WeakGuard& alive, const char* message);
 
     EditorContext& context_;
     const EngineWorkerService& workers_;

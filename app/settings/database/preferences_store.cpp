@@ -37,4 +37,8 @@ std::vector<AnyPreference> PreferencesStore::definitionsOf(const QString& sectio
     return found;
 }
 
+int workingResolutionOf(const PreferencesStore& preferences) {
+    return settingIntOrOne(preferences.read(preferences::kWorkingResolution));
+}
+
 }  // namespace quillo

@@ -47,4 +47,7 @@ private:
     OrderedMap<QString, Json> values_;  // the table's rows
 };
 
+/// What the user wants the sides of layered artwork to be divided by.
+int workingResolutionOf(const PreferencesStore& preferences);
+
 }  // namespace quillo

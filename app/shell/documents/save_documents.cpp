@@ -21,7 +21,15 @@ namespace {
 const QString kSaving = QStringLiteral("Saving project…");
 const QString kExporting = QStringLiteral("Building runtime…");
 
-QString folderOf(const QString& path) { return path.isEmpty() ? QString() : QFileInfo(path).absolutePath(); }
+/// Beside the file that the document came from, with its name.
+SaveFileSuggestion suggestionFor(DocumentTab& tab, QString title, QString (*fileNameFor)(const QString& path),
+                                 QString extension) {
+    const QString source = tab.sourcePath();
+    return {.title = std::move(title),
+            .folder = source.isEmpty() ? QString() : QFileInfo(source).absolutePath(),
+            .name = fileNameFor(source.isEmpty() ? tab.name() : source),
+            .extension = std::move(extension)};
+}
 
 }  // namespace
 
@@ -68,11 +76,8 @@ Task<bool> TabManager::saveTab(DocumentTabPtr tab) {
 
 Task<bool> TabManager::saveDocumentAs(DocumentTabPtr tab, BundleSaveOptions options) {
     const WeakGuard alive = tab->editor.watch();
-    const QString source = tab->sourcePath();
-    const SaveFileSuggestion suggestion{.title = currentMessages().saveProject(),
-                                        .folder = folderOf(source),
-                                        .name = projectFileNameFor(source.isEmpty() ? tab->name() : source),
-                                        .extension = QStringLiteral("qilproject")};
+    const SaveFileSuggestion suggestion =
+        suggestionFor(*tab, currentMessages().saveProject(), projectFileNameFor, QStringLiteral("qilproject"));
     const QString path = co_await pickProjectPath(tab, suggestion);
     if (!alive || path.isEmpty()) co_return false;
     co_return co_await saveToPath(tab, path, options);
@@ -115,11 +120,8 @@ Task<> TabManager::exportRuntime() {
     const bool isReady = co_await untilReady(tab, kExporting);
     if (!isReady) co_return;
     const WeakGuard alive = tab->editor.watch();
-    const QString source = tab->sourcePath();
-    const SaveFileSuggestion suggestion{.title = currentMessages().exportRuntimeTitle(),
-                                        .folder = folderOf(source),
-                                        .name = runtimeFileNameFor(source.isEmpty() ? tab->name() : source),
-                                        .extension = QStringLiteral("qilruntime")};
+    const SaveFileSuggestion suggestion =
+        suggestionFor(*tab, currentMessages().exportRuntimeTitle(), runtimeFileNameFor, QStringLiteral("qilruntime"));
     const QString path = co_await with_.dialogs.pickSaveFile(suggestion);
     if (!alive || path.isEmpty()) co_return;
 

@@ -122,9 +122,13 @@ void TabManager::recordRecent(DocumentTab& tab) {
 // ---- Closing ----
 
 /// Asks about every change of one tab, or of all; also about those made while it asks and saves. Then forgets what the
-/// user gave up. False when the user wants to stay.
+/// user gave up. False when the user wants to stay, or is being asked already.
 Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
+    if (std::exchange(isSettling_, true)) co_return false;
     const WeakGuard alive = guard_.watch();
+    const auto end = qScopeGuard([&] {
+        if (alive) isSettling_ = false;
+    });
     std::map<DocumentTabPtr, qint64> discarded;  // the edits that the tab had then
     const auto isSettled = [&](const DocumentTabPtr& tab) {
         const DocumentFileState& files = tab->files();
@@ -148,7 +152,7 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
             discarded[tab] = tab->files().edits();
         } else {
             const bool isSaved = co_await saveTab(tab);
-            if (!isSaved) co_return false;
+            if (!alive || !isSaved) co_return false;
         }
     }
     for (const auto& [tab, edits] : discarded)
@@ -158,11 +162,7 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
 }
 
 Task<bool> TabManager::closeTab(int index) {
-    if (tabs_.size() < 2 || index < 0 || index >= int(tabs_.size()) || std::exchange(isClosing_, true)) co_return false;
-    const WeakGuard alive = guard_.watch();
-    const auto end = qScopeGuard([&] {
-        if (alive) isClosing_ = false;
-    });
+    if (tabs_.size() < 2 || index < 0 || index >= int(tabs_.size())) co_return false;
     const DocumentTabPtr tab = tabs_[std::size_t(index)];
     const DocumentTabPtr shown = front();
     const bool isSettled = co_await settleChanges(tab);
@@ -175,11 +175,6 @@ Task<bool> TabManager::closeTab(int index) {
 Task<> TabManager::closeCurrent() { co_await closeTab(current_); }
 
 Task<bool> TabManager::prepareToClose() {
-    if (std::exchange(isClosing_, true)) co_return false;
-    const WeakGuard alive = guard_.watch();
-    const auto end = qScopeGuard([&] {
-        if (alive) isClosing_ = false;
-    });
     const DocumentTabPtr all;
     co_return co_await settleChanges(all);
 }

@@ -39,6 +39,7 @@ public:
 
     const std::vector<DocumentTabPtr>& tabs() const { return tabs_; }
     int currentIndex() const { return current_; }
+    const DocumentTabPtr& front() const { return tabs_[std::size_t(current_)]; }
     std::vector<EditorSession*> sessions() const;
     AutosaveService& autosaves() { return autosaves_; }
 
@@ -87,7 +88,6 @@ private:
 
     Task<bool> settleChanges(DocumentTabPtr only);
 
-    const DocumentTabPtr& front() const { return tabs_[std::size_t(current_)]; }
     /// -1 for a tab that was closed.
     int indexOf(const DocumentTabPtr& tab) const;
     /// Null when no tab has the project.
@@ -103,7 +103,7 @@ private:
     int current_ = 0;
     QStringList waiting_;  // to be opened
     bool isOpening_ = false;
-    bool isClosing_ = false;
+    bool isSettling_ = false;
     AutosaveService autosaves_;
     WorkingResolutionWatcher resolutions_;
     LifetimeGuard guard_;

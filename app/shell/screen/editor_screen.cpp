@@ -34,8 +34,8 @@ void EditorScreen::showCurrent() {
 
 /// Not while a document is on its way: the first paint of a large one has enough to do without this.
 void EditorScreen::showWhetherEmpty() {
-    DocumentTab& tab = *documents_.tabs()[std::size_t(documents_.currentIndex())];
-    noDocument_->setVisible(!tab.isOpening && !tab.editor.context().document.layers.document());
+    DocumentTab& tab = *documents_.front();
+    noDocument_->setVisible(!tab.isOpening && tab.isEmpty());
 }
 
 void EditorScreen::resizeEvent(QResizeEvent*) {

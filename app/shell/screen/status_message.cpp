@@ -20,9 +20,8 @@ constexpr std::chrono::seconds kNoticeTime{10};  // enough to read why a file wa
 QString documentText(const TabManager& documents) {
     const std::size_t count = documents.tabs().size();
     if (count < 2) return {};
-    const int index = documents.currentIndex();
     return QStringLiteral("%1 (%2/%3)")
-        .arg(documents.tabs()[std::size_t(index)]->title, QString::number(index + 1), QString::number(count));
+        .arg(documents.front()->title, QString::number(documents.currentIndex() + 1), QString::number(count));
 }
 
 int newestIdOf(const NoticeCentre& notices) { return notices.notices().empty() ? -1 : notices.notices().front().id; }

@@ -19,4 +19,10 @@ auto guarded(Work&& work, Failed&& failed) noexcept -> decltype(work()) {
     }
 }
 
+// The same for callers that are told by the result alone.
+template <class Answer, class Work>
+Answer guardedCall(Answer failure, Work&& work) noexcept {
+    return guarded([&]() -> Answer { return work(); }, [&](const char*) { return failure; });
+}
+
 }  // namespace Vantor::Core

@@ -58,12 +58,10 @@ std::int32_t driveModel(CoreModel* model, Work&& work) noexcept {
 template <class Answer, class Work>
 Answer callLiveModel(CoreModel* model, Answer noAnswer, Work&& work) noexcept {
     if (!model) return noAnswer;
-    return guarded(
-        [&]() -> Answer {
-            model->frames.waitIdle();
-            return work(model->runtime);
-        },
-        [&](const char*) { return noAnswer; });
+    return guardedCall(noAnswer, [&]() -> Answer {
+        model->frames.waitIdle();
+        return work(model->runtime);
+    });
 }
 
 // Keeps the reason and returns the failure value.

@@ -189,13 +189,11 @@ std::int32_t Core_ClearKernelSample(CoreModel* model) {
 }
 
 std::int32_t Core_KeySampleWeights(const float* points, std::int32_t count, float x, float y, float* weights) {
-    return guarded([&] { return computeKeySampleWeights(points, count, x, y, weights); },
-                   [](const char*) { return 0; });
+    return guardedCall(0, [&] { return computeKeySampleWeights(points, count, x, y, weights); });
 }
 
 std::int32_t Core_EyePoseWeights(const float* headPoints, const float* gazePoints, std::int32_t count, float headX,
                                  float headY, float gazeX, float gazeY, float* weights) {
-    return guarded(
-        [&] { return computeEyePoseWeights(headPoints, gazePoints, count, headX, headY, gazeX, gazeY, weights); },
-        [](const char*) { return 0; });
+    return guardedCall(
+        0, [&] { return computeEyePoseWeights(headPoints, gazePoints, count, headX, headY, gazeX, gazeY, weights); });
 }

@@ -1,17 +1,13 @@
 #pragma once
 
 #include <cstddef>
-#include <cstdint>
-#include <cstdlib>
-#include <memory>
+
+#include "platform/memory/system_memory.h"
 
 namespace Vantor::Core {
 
 struct FileBytes {
-    struct Free {
-        void operator()(std::uint8_t* memory) const { std::free(memory); }
-    };
-    std::unique_ptr<std::uint8_t[], Free> data;
+    quillo::platform::SystemMemory data;
     std::size_t size = 0;
 };
 

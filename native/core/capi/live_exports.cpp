@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "native/core/boundary/hand_out.h"
 #include "native/core/capi/core_call.h"
 
 using namespace Vantor::Core;
@@ -101,12 +102,8 @@ std::int32_t Live_RigCage(CoreModel* model, std::int32_t layer, float* deltas, s
 
 const float* Live_RigVertices(CoreModel* model, std::int32_t layer, std::int32_t* pointCount) {
     if (pointCount) *pointCount = 0;
-    return callLiveModel<const float*>(model, nullptr, [&](RuntimeModel& runtime) -> const float* {
-        const std::span<const float> vertices = runtime.rigVertices(layer);
-        if (vertices.empty()) return nullptr;
-        if (pointCount) *pointCount = static_cast<std::int32_t>(vertices.size() / 2);
-        return vertices.data();
-    });
+    return callLiveModel<const float*>(
+        model, nullptr, [&](RuntimeModel& runtime) { return handOut(runtime.rigVertices(layer), pointCount, 2); });
 }
 
 std::int32_t Live_PhysicsNodes(CoreModel* model, std::int32_t layer, float* points, std::int32_t capacity) {
@@ -139,10 +136,6 @@ std::int32_t Live_ChildComposition(CoreModel* model, std::int32_t layer, std::in
 
 const LayerCost* Live_LayerCosts(CoreModel* model, std::int32_t* count) {
     if (count) *count = 0;
-    return callLiveModel<const LayerCost*>(model, nullptr, [&](RuntimeModel& runtime) -> const LayerCost* {
-        const std::vector<LayerCost>& costs = runtime.layerCosts();
-        if (costs.empty()) return nullptr;
-        if (count) *count = static_cast<std::int32_t>(costs.size());
-        return costs.data();
-    });
+    return callLiveModel<const LayerCost*>(
+        model, nullptr, [&](RuntimeModel& runtime) { return handOut(runtime.layerCosts(), count); });
 }

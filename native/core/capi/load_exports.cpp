@@ -83,13 +83,11 @@ CoreModel* Engine_LoadLiveModel(LiveEngine* engine, const std::uint8_t* bytes, s
 }
 
 LiveBases* Engine_CopyLiveBases(LiveEngine* engine, const std::int32_t* layers, std::int32_t layerCount) {
-    return guarded(
-        [&] {
-            auto bases = std::make_unique<LiveBases>();
-            if (engine && layers) *bases = copyLiveBases(*engine, layers, layerCount);
-            return bases.release();
-        },
-        [](const char*) -> LiveBases* { return nullptr; });
+    return guardedCall<LiveBases*>(nullptr, [&] {
+        auto bases = std::make_unique<LiveBases>();
+        if (engine && layers) *bases = copyLiveBases(*engine, layers, layerCount);
+        return bases.release();
+    });
 }
 
 void LiveBasesFree(LiveBases* bases) { std::default_delete<LiveBases>()(bases); }

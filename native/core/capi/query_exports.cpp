@@ -1,8 +1,8 @@
 // What a loaded model holds, and what the last frame made of it.
 #include <algorithm>
-#include <limits>
 #include <vector>
 
+#include "native/core/boundary/hand_out.h"
 #include "native/core/capi/driver_lookup.h"
 #include "native/core/ffd/dense_basis.h"
 
@@ -15,17 +15,6 @@ constexpr std::string_view kUnknownLayer = "unknown layer";
 // Callers may leave out what they don't want to know.
 void put(std::int32_t* out, std::int32_t value) {
     if (out) *out = value;
-}
-
-std::int32_t countOf(std::size_t size) {
-    return static_cast<std::int32_t>(std::min<std::size_t>(size, std::numeric_limits<std::int32_t>::max()));
-}
-
-// The list as the caller gets it: null when it is empty. `width` elements count as one.
-template <class List>
-auto handOut(const List& list, std::int32_t* count, std::size_t width = 1) -> decltype(list.data()) {
-    put(count, countOf(list.size() / width));
-    return list.empty() ? nullptr : list.data();
 }
 
 // --- Lists of the model that are asked by position ----

@@ -1,33 +1,13 @@
 #include <gmock/gmock.h>
 
-#include <atomic>
 #include <cmath>
-#include <cstdlib>
 #include <limits>
-#include <new>
 #include <string>
 
 #include "native/core/reader/model_file_testing.h"
 #include "native/core/reader/sample_rig_testing.h"
+#include "native/core/testing/full_memory_testing.h"
 #include "native/rigbridge.h"
-
-namespace {
-
-std::atomic<bool> memoryIsFull = false;
-
-}  // namespace
-
-// Not inlined: the compiler would see malloc'ed memory given to delete, and warn.
-[[gnu::noinline]] void* operator new(std::size_t size, const std::nothrow_t&) noexcept {
-    return memoryIsFull ? nullptr : std::malloc(size);
-}
-[[gnu::noinline]] void* operator new(std::size_t size) {
-    void* const memory = operator new(size, std::nothrow);
-    if (!memory) throw std::bad_alloc();
-    return memory;
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, std::size_t) noexcept { std::free(memory); }
 
 namespace Vantor::Core {
 namespace {

@@ -24,8 +24,8 @@ enum class MixResult : std::int32_t {
 };
 
 // Deltas are x, y pairs, one per cage node, and counts count points. Contributors act in the order of
-// their ids. One call at a time, but different layers may be mixed side by side. Mixing, and
-// setting again what was removed before, needs no new memory (clip targets apart).
+// their ids. One call at a time, but different layers may be mixed side by side. Mixing, and setting
+// again what was removed before, needs no new memory (clip targets apart).
 class ContributorMixer {
 public:
     // No points (null or a count of 0) empty the baseline.
@@ -43,7 +43,7 @@ public:
     bool setContributorAppearance(std::int32_t contributor, std::int32_t layer, float weight,
                                   const LayerAppearance& appearance, bool replacesBaseline);
 
-    // Whether anything was set or removed for the layer since this was last asked.
+    // Whether the layer's baseline deltas or any of its contributors were set or removed since this was last asked.
     bool takeChange(std::int32_t layer);
     // Deltas that do not have exactly `pointCount` points take no part.
     MixResult mixDeltas(std::int32_t layer, float* deltas, std::int32_t pointCount);

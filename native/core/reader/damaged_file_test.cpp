@@ -1,40 +1,15 @@
 // Damages whole files on purpose. Reading past a buffer shows in a sanitized build; how much memory a
 // parse takes is counted here.
 
-#include <malloc.h>
-
 #include <algorithm>
-#include <cstdlib>
 #include <memory>
-#include <new>
 
 #include <gtest/gtest.h>
 
 #include "native/core/reader/model_file_testing.h"
 #include "native/core/reader/parse_blob.h"
 #include "native/core/reader/sample_rig_testing.h"
-
-namespace {
-
-std::size_t memoryNow = 0;
-std::size_t memoryPeak = 0;
-
-}  // namespace
-
-void* operator new(std::size_t size) {
-    void* memory = std::malloc(size);
-    if (!memory) throw std::bad_alloc();
-    memoryNow += malloc_usable_size(memory);
-    memoryPeak = std::max(memoryPeak, memoryNow);
-    return memory;
-}
-
-void operator delete(void* memory) noexcept {
-    if (memory) memoryNow -= malloc_usable_size(memory);
-    std::free(memory);
-}
-
-void operator delete(void* memory, std::size_t) noexcept { operator delete(memory); }
+#include "native/core/testing/memory_use_testing.h"
 
 namespace Vantor::Core {
 namespace {
@@ -44,7 +19,7 @@ bool survives(const std::vector<std::uint8_t>& file, std::size_t size) {
     const std::unique_ptr<std::uint8_t[]> bytes(new std::uint8_t[std::max<std::size_t>(size, 1)]);
     std::copy_n(file.begin(), size, bytes.get());
     const std::size_t before = memoryNow;
-    memoryPeak = memoryNow;
+    memoryPeak = before;
     ModelData model;
     std::string error;
     const bool accepted = parseBlob(bytes.get(), size, model, error);

@@ -36,6 +36,12 @@ XpbdBody bodyOf(std::vector<XpbdNode> nodes, std::vector<XpbdAnchor> anchors = {
     return XpbdBody(std::move(parts));
 }
 
+// All its settings are the body's.
+CageNodeSpec plainNode(float x, float y, bool fixed = false) {
+    constexpr float kOfBody = kNotANumber;
+    return {x, y, float(fixed), kOfBody, kOfBody, kOfBody, kOfBody, kOfBody, kOfBody, kOfBody, kOfBody};
+}
+
 Vector2 positionOf(const XpbdBody& body, std::int32_t node) { return Vector2(body.nodes()[node].position); }
 
 TEST(XpbdBody, anchoredNodesSwingAsADampedSpringDoes) {
@@ -156,11 +162,8 @@ TEST(XpbdBody, aRigidLinkKeepsItsLength) {
 TEST(XpbdBody, aSoftLinkSwingsAtItsFrequency) {
     // Two nodes of mass 1 and a spring of 2 Hz with a ratio of 0.1, started 10 px too long.
     const CageBodySettings settings{16, 1, 0, 0, 0, 2, 0.1f, 0, 0, 0};
-    const CageNodeSpec left{0, 0, 0, kNotANumber, kNotANumber, kNotANumber, kNotANumber, kNotANumber, kNotANumber, kNotANumber, kNotANumber};
-    CageNodeSpec right = left;
-    right.x = 100;
     const std::int32_t offsets[] = {0, 1, 1}, other[] = {1};
-    const XpbdBody built = buildFromCage(settings, {{left, right}}, {offsets, other}, true);
+    const XpbdBody built = buildFromCage(settings, {{plainNode(0, 0), plainNode(100, 0)}}, {offsets, other}, true);
     XpbdParts parts;
     parts.settings = built.settings();
     parts.settings.gravityY = parts.settings.drag = 0;
@@ -221,8 +224,7 @@ XpbdBody strip(float origin = 0) {
     const CageBodySettings settings{16, 1, 2, 0.5f, 10, 5, 1, 6, 0.7f, 0.2f};
     std::vector<CageNodeSpec> nodes;
     for (int i = 0; i < 6; ++i)
-        nodes.push_back({origin + float(i % 2) * 40, origin + float(i / 2) * 40, i < 2 ? 1.0f : 0.0f, kNotANumber, kNotANumber, kNotANumber,
-                         kNotANumber, kNotANumber, kNotANumber, kNotANumber, kNotANumber});
+        nodes.push_back(plainNode(origin + float(i % 2) * 40, origin + float(i / 2) * 40, i < 2));
     const std::int32_t offsets[] = {0, 2, 4, 7, 10, 12, 14}, neighbours[] = {1, 2, 0, 3, 0, 3, 4, 1, 2, 5, 2, 5, 3, 4};
     return buildFromCage(settings, nodes, {offsets, neighbours}, true);
 }

@@ -28,7 +28,7 @@ void Engine_SetMesh(LiveEngine* engine, int32_t layer, const float* vertices, in
 const float* Engine_GetDeformedVertices(LiveEngine* engine, int32_t layer, int32_t* pointCount) {
     *pointCount = 0;
     return callOn<LiveEngine, const float*>(
-        engine, nullptr, [&](LiveEngine& session) { return handOut<float>(session.layerEntry(layer), pointCount, 2); });
+        engine, nullptr, [&](LiveEngine& session) { return handOut(session.layerEntry(layer), pointCount, 2); });
 }
 
 int64_t Engine_RigMemoryBytes(LiveEngine* engine) {

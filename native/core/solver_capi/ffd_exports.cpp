@@ -178,7 +178,7 @@ const float* Engine_FfdGetField(LiveEngine* engine, int32_t layer, int32_t kind,
         const auto setup = session.multiLoopSetups.find(layer);
         if (setup == session.multiLoopSetups.end()) return nullptr;
         if (!setup->second.readField(kind, session.layerEntry(layer), session.fieldScratch)) return nullptr;
-        return handOut<float>(session.fieldScratch, count);
+        return handOut(session.fieldScratch, count);
     });
 }
 

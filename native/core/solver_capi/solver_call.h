@@ -6,19 +6,11 @@
 //     }
 #pragma once
 
-#include <cstddef>
-#include <cstdint>
-#include <span>
-
 #include "native/core/boundary/given_list.h"
 #include "native/core/boundary/guarded.h"
+#include "native/core/boundary/hand_out.h"
 
 namespace Vantor::Core {
-
-template <class Answer, class Work>
-Answer guardedCall(Answer failure, Work&& work) noexcept {
-    return guarded([&]() -> Answer { return work(); }, [&](const char*) { return failure; });
-}
 
 template <class Object, class Answer, class Work>
 Answer callOn(Object* object, Answer failure, Work&& work) noexcept {
@@ -33,13 +25,6 @@ void changeOn(Object* object, Work&& work) noexcept {
         work(found);
         return 0;
     });
-}
-
-// A span as callers read it: null with count 0 when it is empty. `count` may be null.
-template <class Value>
-const Value* handOut(std::span<const Value> values, std::int32_t* count, std::size_t width = 1) {
-    if (count) *count = static_cast<std::int32_t>(values.size() / width);
-    return values.empty() ? nullptr : values.data();
 }
 
 }  // namespace Vantor::Core

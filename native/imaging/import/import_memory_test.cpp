@@ -1,61 +1,34 @@
 // An import takes little more memory than the pixels it keeps, however far they are reduced.
 
-#include <malloc.h>
 #include <sys/mman.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <bit>
-#include <cstdlib>
-#include <new>
 
 #include <gtest/gtest.h>
 
+#include "native/core/testing/memory_use_testing.h"
 #include "native/imaging/import/psd_import.h"
 #include "native/imaging/psd/psd_writer_testing.h"
 
-namespace {
-
-std::atomic<std::size_t> memoryNow = 0;
-std::atomic<std::size_t> memoryPeak = 0;
-
-void countTaken(std::size_t size) {
-    const std::size_t now = memoryNow += size;
-    std::size_t peak = memoryPeak;
-    while (peak < now && !memoryPeak.compare_exchange_weak(peak, now)) {}
-}
-
-}  // namespace
-
-[[gnu::noinline]] void* operator new(std::size_t size) {
-    void* memory = std::malloc(size);
-    if (!memory) throw std::bad_alloc();
-    countTaken(malloc_usable_size(memory));
-    return memory;
-}
-
-[[gnu::noinline]] void operator delete(void* memory) noexcept {
-    if (memory) memoryNow -= malloc_usable_size(memory);
-    std::free(memory);
-}
-
-void operator delete(void* memory, std::size_t) noexcept { operator delete(memory); }
-
 // Pixels come straight from the system.
 extern "C" void* mmap(void* address, std::size_t size, int access, int flags, int file, off_t offset) noexcept {
-    countTaken(size);
+    Vantor::Core::countTaken(size);
     return reinterpret_cast<void*>(::syscall(SYS_mmap, address, size, access, flags, file, offset));
 }
 
 extern "C" int munmap(void* memory, std::size_t size) noexcept {
-    memoryNow -= size;
+    Vantor::Core::memoryNow -= size;
     return static_cast<int>(::syscall(SYS_munmap, memory, size));
 }
 
 namespace Vantor::Psd {
 
 namespace {
+
+using Core::memoryNow;
+using Core::memoryPeak;
 
 TEST(ImportMemory, StaysBelowTwiceThePixels) {
     constexpr std::int32_t kSide = 2048;

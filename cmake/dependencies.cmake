@@ -29,3 +29,10 @@ else()
     IMPORTED_LOCATION ${onnxruntime_library}
     INTERFACE_INCLUDE_DIRECTORIES ${onnxruntime_headers})
 endif()
+
+# The HTTP server. Debian ships it compiled with these switches.
+if(NOT QUILLO_SANITIZE)
+  add_library(httplib INTERFACE)
+  target_link_libraries(httplib INTERFACE cpp-httplib OpenSSL::SSL)
+  target_compile_definitions(httplib INTERFACE CPPHTTPLIB_OPENSSL_SUPPORT CPPHTTPLIB_ZLIB_SUPPORT CPPHTTPLIB_BROTLI_SUPPORT)
+endif()

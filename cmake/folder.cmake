@@ -7,11 +7,23 @@
 #   QT  Qt without widgets; moc runs
 #   UI  Qt with widgets; tests run on a screen of their own
 
+# quillo_panel([ALSO_USES <folder>...] [TESTS_ALSO_USE <folder>...]): a folder of panels, with what all panels use.
+macro(quillo_panel)
+  quillo_folder(UI
+    USES app/base app/document/commands app/document/model app/engine/context app/l10n app/settings/theme app/ui/kit
+      app/ui/view
+    TEST_USES app/engine/bindings app/engine/session
+    TEST_NEEDS rigbridge
+    ${ARGN})
+endmacro()
+
 set(QUILLO_QT Qt6::Core Qt6::Gui Qt6::Network Qt6::Concurrent QCoro6::Core QCoro6::Network)
 set(QUILLO_UI ${QUILLO_QT} Qt6::Widgets Qt6::OpenGL Qt6::OpenGLWidgets Qt6::Svg Qt6::Multimedia)
 
 function(quillo_folder)
-  cmake_parse_arguments(PARSE_ARGV 0 arg "QT;UI" "" "USES;LIBS;TEST_USES;TEST_NEEDS")
+  cmake_parse_arguments(PARSE_ARGV 0 arg "QT;UI" "" "USES;LIBS;TEST_USES;TEST_NEEDS;ALSO_USES;TESTS_ALSO_USE")
+  list(APPEND arg_USES ${arg_ALSO_USES})
+  list(APPEND arg_TEST_USES ${arg_TESTS_ALSO_USE})
   if(arg_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "quillo_folder: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
   endif()
@@ -141,7 +153,7 @@ if(NOT QUILLO_SANITIZE)
   set(common <algorithm> <cmath> <functional> <map> <memory> <optional> <span> <string> <unordered_map> <vector>
     <nlohmann/json.hpp> <QByteArray> <QFile> <QHash> <QImage> <QObject> <QPointer> <QString> <QStringList> <QTimer>)
   set(widgets <QWidget> <QPainter> <QPainterPath> <QMouseEvent>)
-  set(testing <gmock/gmock.h> <QTest>)
+  set(testing <gmock/gmock.h> <QTest> ${CMAKE_SOURCE_DIR}/cmake/print_texts.h)
   quillo_precompiled(precompiled_qt LIBS ${QUILLO_QT} HEADERS ${common})
   quillo_precompiled(precompiled_ui LIBS ${QUILLO_UI} HEADERS ${common} ${widgets})
   quillo_precompiled(precompiled_qt_test LIBS ${QUILLO_QT} Qt6::Test GTest::gmock HEADERS ${common} ${testing}

@@ -226,6 +226,8 @@ RIGBRIDGE_API int32_t Core_SetExpressionWhole(CoreModel* model, const char* id, 
 RIGBRIDGE_API int32_t Core_PlayClip(CoreModel* model, const char* id, float weight, float fadeInMs, float fadeOutMs,
                                     int32_t loops, const int32_t* regions, int32_t regionCount);
 RIGBRIDGE_API int32_t Core_StopClip(CoreModel* model, const char* id);
+// Goes on from there, within the clip's duration; nothing for a clip that does not play.
+RIGBRIDGE_API int32_t Core_SeekClip(CoreModel* model, const char* id, float timeMs);
 RIGBRIDGE_API int32_t Core_SetGaze(CoreModel* model, float x, float y);
 // `roll` in radians, here and wherever a direction is given.
 RIGBRIDGE_API int32_t Core_SetHeadDirection(CoreModel* model, float yaw, float pitch, float roll);
@@ -341,6 +343,11 @@ RIGBRIDGE_API int32_t KernelExprGetInfo(LiveEngine* engine, int32_t* keyframeCou
 RIGBRIDGE_API void KernelExprSetFitSelfWeight(LiveEngine* engine, float weight);
 // Trains; returns the mean error in pixels, or -1 when nothing was trained.
 RIGBRIDGE_API float KernelExprFitMetric(LiveEngine* engine, int32_t iterations);
+// The same for a caller who waits: `proceed` is told now and then, on the calling thread, which share of the work is
+// done. When it returns 0 the training ends with -1, half done.
+typedef int32_t (*KernelExprProceed)(void* context, float share);
+RIGBRIDGE_API float KernelExprFitWatched(LiveEngine* engine, int32_t iterations, KernelExprProceed proceed,
+                                         void* context);
 // The predictions return the floats of a full set of deltas.
 RIGBRIDGE_API int32_t KernelExprPredict(LiveEngine* engine, const float* cloud, int32_t cloudFloatCount,
                                         const float* features, int32_t featureCount, float* deltas,

@@ -135,6 +135,16 @@ AppearanceFit AppearanceModel::fit(std::int32_t iterations, float learningRate, 
     return result;
 }
 
+bool AppearanceModel::adoptTraining(const AppearanceModel& other) {
+    if (features_ != other.features_ || featureCount_ != other.featureCount_ || opacities_ != other.opacities_ ||
+        sampleCount() != other.sampleCount())
+        return false;
+    bandwidth_ = other.bandwidth_;
+    featureWeights_ = other.featureWeights_;
+    sampleBiases_ = other.sampleBiases_;
+    return true;
+}
+
 void AppearanceModel::setTransition(std::int32_t id, AppearanceTransition transition) {
     transitions_.insert_or_assign(id, std::move(transition));
 }

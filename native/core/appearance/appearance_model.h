@@ -63,6 +63,10 @@ enum class AppearanceFit : std::int32_t {
     nothingMeasurable = 3,  // no two samples give the same layer an opacity, or no iteration was asked for
 };
 
+// How models that come with a file are trained.
+constexpr std::int32_t kTrainingIterations = 400;
+constexpr float kTrainingRate = 0.08f;
+
 // One call at a time.
 class AppearanceModel {
 public:
@@ -73,6 +77,8 @@ public:
     // `error`, which may be null, gets the root mean square error of the predicted opacities in the last
     // iteration.
     AppearanceFit fit(std::int32_t iterations, float learningRate, float* error);
+    // Takes what `other` learned. False, and nothing changes, when it learned that from other samples.
+    bool adoptTraining(const AppearanceModel& other);
 
     // `query` holds featureCount() values. False when there are no samples or no sample gets any weight. A
     // prediction that is given again from frame to frame needs no new memory.

@@ -45,6 +45,15 @@ TEST(AppearanceModel, LearnsWhichFeatureMatters) {
     EXPECT_GE(model.bandwidth(), std::exp(-3) * 0.999);
     EXPECT_NEAR(predict(model, {0.5f, 0.1f}).opacity[0].value, 0.5f, 0.05f);
 
+    AppearanceModel again;  // as when a rig under edit is loaded anew
+    samples[3].visibilityEntries = {{1, 1}};
+    again.setSamples(2, samples);
+    EXPECT_TRUE(again.adoptTraining(model));
+    EXPECT_EQ(predict(again, {0.5f, 0.1f}).opacity, predict(model, {0.5f, 0.1f}).opacity);
+    samples[3].opacityEntries[0].value = 0.9f;
+    again.setSamples(2, samples);
+    EXPECT_FALSE(again.adoptTraining(model));
+
     model.setSamples(2, samples);
     EXPECT_EQ(model.bandwidth(), 1);
     EXPECT_THAT(model.featureWeights(), ElementsAre(1, 1));

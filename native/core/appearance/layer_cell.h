@@ -9,6 +9,8 @@ struct LayerCell {
     std::int32_t layer;
     std::int32_t sample;
     float value;
+
+    friend bool operator==(const LayerCell&, const LayerCell&) = default;
 };
 
 }  // namespace Vantor::Core

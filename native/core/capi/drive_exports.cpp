@@ -97,6 +97,13 @@ std::int32_t Core_StopClip(CoreModel* model, const char* id) {
     });
 }
 
+std::int32_t Core_SeekClip(CoreModel* model, const char* id, float timeMs) {
+    return driveModel(model, [&](CoreModel& core) {
+        if (anyNan(timeMs)) return refuseArgument(core);
+        return driveByName(core, kClips, id, [&](std::int32_t index) { core.runtime.seekClip(index, timeMs); });
+    });
+}
+
 // --- Directions -----------------------------------------------------------------------------------
 
 std::int32_t Core_SetGaze(CoreModel* model, float x, float y) {

@@ -33,6 +33,7 @@ TEST(DriveCalls, RefuseWhatMakesNoSense) {
         {2, "bad argument", [](auto m) { return Core_PlayClip(m, "nod", 1, 0, kNaN, 0, nullptr, 0); }},
         {5, "unknown clip", [](auto m) { return Core_PlayClip(m, "x", 1, 0, 0, 0, nullptr, 0); }},
         {5, "unknown clip", [](auto m) { return Core_StopClip(m, "x"); }},
+        {5, "unknown clip", [](auto m) { return Core_SeekClip(m, "x", 0); }},
         {2, "bad argument: NaN gaze", [](auto m) { return Core_SetGaze(m, kNaN, 0); }},
         {2, "bad argument: NaN direction", [](auto m) { return Core_SetHeadDirection(m, 0, 0, kNaN); }},
         {5, "no pose keyframes on that layer", [](auto m) { return Core_SetPoseDirection(m, kFace, 0, 0, 0); }},
@@ -128,6 +129,8 @@ TEST(DriveCalls, ClipsTellWhereTheyAre) {
     Core_Update(rig, 0.25f);
     EXPECT_EQ(Core_ClipIsPlaying(rig, "nod"), 1);
     EXPECT_FLOAT_EQ(Core_ClipPlayheadMs(rig, "nod"), 250);
+    Core_SeekClip(rig, "nod", 100);
+    EXPECT_FLOAT_EQ(Core_ClipPlayheadMs(rig, "nod"), 100);
     Core_StopClip(rig, "nod");
     Core_Update(rig, 0.1f);
     EXPECT_EQ(Core_ClipIsPlaying(rig, "nod"), 1);

@@ -32,11 +32,11 @@ CoreModel* guardedLoad(std::int32_t* status, Work&& work) noexcept {
 }
 
 CoreModel* loadModel(const std::uint8_t* bytes, std::uint64_t size, std::int32_t* status,
-                     const std::function<void(ModelData&)>& prepare = {}) {
+                     const std::function<void(ModelData&)>& prepare = {}, AppearanceMemory* memory = nullptr) {
     if (!bytes || size == 0) return refuseLoad(status, kCoreBadArgument, kBadArgument, ": no bytes");
     auto model = std::make_unique<CoreModel>();
     std::string error;
-    if (!model->runtime.load({bytes, static_cast<std::size_t>(size)}, error, prepare)) {
+    if (!model->runtime.load({bytes, static_cast<std::size_t>(size)}, error, prepare, memory)) {
         const bool isModelFile = !error.starts_with("not a runtime blob");
         return refuseLoad(status, isModelFile ? kCoreFailed : kCoreNoModelFile, error);
     }
@@ -63,7 +63,8 @@ CoreModel* Core_LoadLiveModel(const std::uint8_t* bytes, std::uint64_t size, con
                               std::int32_t* status) {
     return guardedLoad(status, [&] {
         return loadModel(bytes, size, status,
-                         [&](ModelData& model) { applyLiveBases(model, bases ? *bases : LiveBases{}); });
+                         [&](ModelData& model) { applyLiveBases(model, bases ? *bases : LiveBases{}); },
+                         bases ? bases->appearanceMemory.get() : nullptr);
     });
 }
 
@@ -78,7 +79,8 @@ CoreModel* Engine_LoadLiveModel(LiveEngine* engine, const std::uint8_t* bytes, s
     return guardedLoad(status, [&] {
         LiveBases bases;
         if (layers) bases = copyLiveBases(*engine, layers, layerCount);
-        return loadModel(bytes, size, status, [&](ModelData& model) { applyLiveBases(model, std::move(bases)); });
+        return loadModel(bytes, size, status, [&](ModelData& model) { applyLiveBases(model, bases); },
+                         engine->appearanceMemory.get());
     });
 }
 

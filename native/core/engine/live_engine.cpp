@@ -19,9 +19,9 @@ DenseBasis* LiveEngine::findLayer(std::int32_t layer) {
     return found == bases.end() ? nullptr : &found->second;
 }
 
-bool LiveEngine::composeTransport(const TransportStage& stage, WorkerPool& pool) {
+bool LiveEngine::composeTransport(const TransportStage& stage, WorkerPool& pool, const TransportSteps& steps) {
     const auto findBasis = [this](std::int32_t layer) { return findLayer(layer); };
-    if (!transportComposer.compose(stage, transportPairs, findBasis, pool)) return false;
+    if (!transportComposer.compose(stage, transportPairs, findBasis, pool, steps)) return false;
     for (std::int32_t i = 0; i < stage.childCount; ++i) {
         const std::int32_t from = stage.vertexOffsets[i], to = stage.vertexOffsets[i + 1];
         if (stage.status[i] == 1) frame.storeLayerVertices(stage.children[i], stage.vertices + from, (to - from) / 2);

@@ -3,10 +3,12 @@
 
 #include <cstdint>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <unordered_map>
 #include <vector>
 
+#include "native/core/appearance/appearance_memory.h"
 #include "native/core/ffd/dense_basis.h"
 #include "native/core/ffd/multi_loop_setup.h"
 #include "native/core/kernel/kernel_expression_model.h"
@@ -27,7 +29,8 @@ struct LiveEngine {
     Vantor::Core::DenseBasis* findLayer(std::int32_t layer);
 
     // Composes the stage and keeps the vertices that it gave for the frame.
-    bool composeTransport(const Vantor::Core::TransportStage& stage, Vantor::Core::WorkerPool& pool);
+    bool composeTransport(const Vantor::Core::TransportStage& stage, Vantor::Core::WorkerPool& pool,
+                          const Vantor::Core::TransportSteps& steps = {});
     void releaseTransportChild(std::int32_t child);
     void clearTransport();
 
@@ -42,6 +45,8 @@ struct LiveEngine {
     Vantor::Core::ContributorMixer mixer;
     Vantor::Core::MemberBindings memberBindings;
     Vantor::Core::EngineFrame frame;
+    std::shared_ptr<Vantor::Core::AppearanceMemory> appearanceMemory =
+        std::make_shared<Vantor::Core::AppearanceMemory>();
     std::vector<float> fieldScratch;  // what was last read of a multi-loop setup
 
 private:

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 namespace Vantor::Core {
@@ -22,18 +23,14 @@ bool buildFfdBasis(const MeshView& mesh, const LoopSet& loops, std::int32_t maxD
     if (samples != probeSize / 2) return false;
 
     build.setup.precompute(mesh, loops, maxDepth);
-    const std::vector<double> atRest = build.setup.solveX(loops.points, loops.sizes);
     std::vector<float> weights;
     weights.reserve(vertexCount * controlCount);
-    for (std::int32_t control = 0; control < controlCount; ++control) {
-        // x and y follow the loops alike, so one axis tells the weight of both.
-        const auto moved = build.setup.solveX(probes.subspan(control * probeSize, probeSize), loops.sizes);
-        for (std::size_t v = 0; v < vertexCount; ++v) {
-            weights.push_back(static_cast<float>((moved[v] - atRest[v]) / step));
-        }
-    }
-    return build.basis.assign(mesh.points.data(), static_cast<std::int32_t>(vertexCount), weights.data(),
-                              controlCount);
+    // x and y follow the loops alike, so one axis tells the weight of both.
+    build.setup.changesOfX(probes, static_cast<std::size_t>(controlCount), [&](std::span<const double> changes) {
+        for (const double change : changes) weights.push_back(static_cast<float>(change / step));
+    });
+    return build.basis.assign(mesh.points.data(), static_cast<std::int32_t>(vertexCount),
+                              std::make_shared<const std::vector<float>>(std::move(weights)));
 }
 
 }  // namespace Vantor::Core

@@ -8,6 +8,7 @@
 #include <unordered_set>
 #include <utility>
 
+#include "native/core/ffd/sample_fit.h"
 #include "native/core/pool/worker_pool.h"
 
 // The hot loops are built twice, for processors with 256-bit vectors and for all others. Both do the
@@ -96,28 +97,38 @@ void joinPoints(const float* x, const float* y, float* points, std::int32_t coun
     }
 }
 
-// The sums of x * weight and y * weight, in double precision.
-QUILLO_VECTORS void dotColumn(const float* weights, const float* x, const float* y, std::int32_t count, double& dotX,
-                              double& dotY) {
+// The sums of x * weight and y * weight, in double precision, for two columns of weights.
+struct ColumnDots {
+    double x[2], y[2];
+};
+QUILLO_VECTORS void dotColumns(const float* first, const float* second, const double* x, const double* y,
+                               std::int32_t count, ColumnDots& dots) {
     using Singles [[gnu::vector_size(16)]] = float;
     using Doubles [[gnu::vector_size(32)]] = double;
-    Doubles sumX{}, sumY{};
+    Doubles sums[4]{};
     std::int32_t v = 0;
     for (; v + 4 <= count; v += 4) {
-        Singles w, px, py;
-        std::memcpy(&w, weights + v, sizeof w);
+        Singles a, b;
+        Doubles px, py;
+        std::memcpy(&a, first + v, sizeof a);
+        std::memcpy(&b, second + v, sizeof b);
         std::memcpy(&px, x + v, sizeof px);
         std::memcpy(&py, y + v, sizeof py);
-        const Doubles wide = __builtin_convertvector(w, Doubles);
-        sumX += __builtin_convertvector(px, Doubles) * wide;
-        sumY += __builtin_convertvector(py, Doubles) * wide;
+        const Doubles wideA = __builtin_convertvector(a, Doubles), wideB = __builtin_convertvector(b, Doubles);
+        sums[0] += px * wideA;
+        sums[1] += py * wideA;
+        sums[2] += px * wideB;
+        sums[3] += py * wideB;
     }
-    dotX = sumX[0] + sumX[1] + sumX[2] + sumX[3];
-    dotY = sumY[0] + sumY[1] + sumY[2] + sumY[3];
+    double rest[4]{};
     for (; v < count; ++v) {
-        dotX += static_cast<double>(x[v]) * weights[v];
-        dotY += static_cast<double>(y[v]) * weights[v];
+        rest[0] += x[v] * first[v];
+        rest[1] += y[v] * first[v];
+        rest[2] += x[v] * second[v];
+        rest[3] += y[v] * second[v];
     }
+    const auto sum = [&](int i) { return sums[i][0] + sums[i][1] + sums[i][2] + sums[i][3] + rest[i]; };
+    dots = {{sum(0), sum(2)}, {sum(1), sum(3)}};
 }
 
 // Adds the outer product of a sparse row to the lower triangle of a matrix kept column by column.
@@ -157,13 +168,14 @@ void storeSolution(const double* solution, std::int32_t controlCount, float* dis
 
 bool DenseBasis::assign(const float* restPoints, std::int32_t vertexCount, const float* weights,
                         std::int32_t controlCount) {
-    if (!weights || vertexCount < 1 || controlCount < 1) return assign(nullptr, 0, {});
-    return assign(restPoints, vertexCount, {weights, weights + static_cast<std::size_t>(vertexCount) * controlCount});
+    if (!weights || vertexCount < 1 || controlCount < 1) return assign(nullptr, 0, nullptr);
+    const float* const end = weights + static_cast<std::size_t>(vertexCount) * controlCount;
+    return assign(restPoints, vertexCount, std::make_shared<const std::vector<float>>(weights, end));
 }
 
-bool DenseBasis::assign(const float* restPoints, std::int32_t vertexCount, std::vector<float> weights) {
+bool DenseBasis::assign(const float* restPoints, std::int32_t vertexCount, Weights weights) {
     generation_ = ++basisGeneration;
-    if (!restPoints || vertexCount < 1 || weights.empty() || weights.size() % vertexCount != 0) return false;
+    if (!restPoints || vertexCount < 1 || !weights || weights->empty() || weights->size() % vertexCount != 0) return false;
     rest_.assign(restPoints, restPoints + std::size_t{2} * vertexCount);
     weights_ = std::move(weights);
     output_.assign(rest_.size(), 0.0f);
@@ -174,7 +186,7 @@ bool DenseBasis::assign(const float* restPoints, std::int32_t vertexCount, std::
 
 std::size_t DenseBasis::memoryBytes() const {
     const auto bytes = [](const auto&... lists) { return (std::span(lists).size_bytes() + ...); };
-    return bytes(rest_, weights_, output_, fitFactor_, influenced_, solution_, offsetX_, offsetY_, fitted_);
+    return bytes(rest_, weights(), output_, fitFactor_, influenced_, solution_, offsetX_, offsetY_, fitted_);
 }
 
 const float* DenseBasis::evaluateSerial(const float* displacements, std::int32_t count) {
@@ -282,9 +294,14 @@ bool DenseBasis::fitTargets(const float* targets, float* displacements, std::int
         offsetX_[v] = targets[2 * v] - rest_[2 * v];
         offsetY_[v] = targets[2 * v + 1] - rest_[2 * v + 1];
     }
-    for (std::int32_t c = 0; c < count; ++c) {
-        dotColumn(column(c), offsetX_.data(), offsetY_.data(), vertices, solution_[c],
-                  solution_[count + c]);
+    for (std::int32_t c = 0; c < count; c += 2) {
+        const std::int32_t next = std::min(c + 1, count - 1);
+        ColumnDots dots;
+        dotColumns(column(c), column(next), offsetX_.data(), offsetY_.data(), vertices, dots);
+        for (const auto& [control, i] : {std::pair{c, 0}, std::pair{next, next > c ? 1 : 0}}) {
+            solution_[control] = dots.x[i];
+            solution_[count + control] = dots.y[i];
+        }
     }
     solveFactorised(fitFactor_, count, solution_.data());
     storeSolution(solution_.data(), count, displacements);
@@ -376,6 +393,10 @@ bool DenseBasis::solveSampleSystem(const SampleFitSystem& system, const float* t
 bool DenseBasis::fitSamples(const std::int32_t* sampleVertices, const float* sampleWeights, const float* targets,
                             std::int32_t sampleCount, float regularisation, float* displacements) const {
     if (!targets || !displacements) return false;
+    constexpr std::int32_t kMany = 256;
+    if (sampleVertices && sampleWeights && sampleCount >= kMany && regularisation > 0)
+        return fitManySamples(*weights_, vertexCount(), {sampleVertices, sampleWeights, targets, sampleCount},
+                              regularisation, displacements, workerPool());
     SampleFitSystem system;
     return buildSampleSystem(sampleVertices, sampleWeights, sampleCount, regularisation, system) &&
            solveSampleSystem(system, targets, displacements);

@@ -7,6 +7,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -37,16 +38,21 @@ public:
     // Loads a basis: vertexCount weights per control point, one column after another. Refuses null
     // arrays and counts below 1, and then keeps what it had.
     bool assign(const float* restPoints, std::int32_t vertexCount, const float* weights, std::int32_t controlCount);
-    // The same without a copy of the weights, of which there are vertexCount for each control point.
-    bool assign(const float* restPoints, std::int32_t vertexCount, std::vector<float> weights);
+    // The same without a copy of the weights, of which there are vertexCount for each control point. Any number of
+    // bases may share them.
+    using Weights = std::shared_ptr<const std::vector<float>>;
+    bool assign(const float* restPoints, std::int32_t vertexCount, Weights weights);
 
     // Both 0 for a basis that was never assigned, or has been moved elsewhere.
     std::int32_t vertexCount() const { return static_cast<std::int32_t>(rest_.size() / 2); }
     std::int32_t controlCount() const {
-        return rest_.empty() ? 0 : static_cast<std::int32_t>(weights_.size() / (rest_.size() / 2));
+        return rest_.empty() ? 0 : static_cast<std::int32_t>(weights_->size() / (rest_.size() / 2));
     }
     std::span<const float> restPoints() const { return rest_; }
-    std::span<const float> weights() const { return weights_; }
+    std::span<const float> weights() const {
+        return weights_ ? std::span<const float>(*weights_) : std::span<const float>();
+    }
+    const Weights& sharedWeights() const { return weights_; }
     // Moves on, to a value no other basis has had, with every `assign` and `prepareFit`.
     std::int32_t generation() const { return generation_; }
     std::size_t memoryBytes() const;
@@ -77,20 +83,20 @@ public:
                     std::int32_t sampleCount, float regularisation, float* displacements) const;
 
 private:
-    const float* column(std::int32_t control) const { return weights_.data() + control * (rest_.size() / 2); }
+    const float* column(std::int32_t control) const { return weights_->data() + control * (rest_.size() / 2); }
     // Of the vertices in [from, to): `points` becomes `start` and what the displacements do to it. Both may be one.
     void displace(const float* displacements, std::int32_t from, std::int32_t to, const float* start,
                   float* points) const;
 
     std::int32_t generation_ = 0;
     std::vector<float> rest_;
-    std::vector<float> weights_;
+    Weights weights_;  // there as long as `rest_` is
     std::vector<float> output_;
 
     std::vector<double> fitFactor_;         // empty until prepared
     std::vector<std::uint8_t> influenced_;  // per vertex: some control point moves it
     std::vector<double> solution_;          // x of every control point, then y
-    std::vector<float> offsetX_, offsetY_;  // target minus rest
+    std::vector<double> offsetX_, offsetY_;  // target minus rest
     std::vector<float> fitted_;             // what the fitted displacements do
 };
 

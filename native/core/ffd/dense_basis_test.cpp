@@ -162,6 +162,28 @@ TEST(DenseBasis, FitsSamplesInsideTriangles) {
     EXPECT_FALSE(basis.solveSampleSystem(system, targets, fitted)) << "built for an earlier generation";
 }
 
+TEST(DenseBasis, ManySamplesAreFittedLikeFew) {
+    constexpr int kVertices = 700, kControls = 9;
+    std::vector<float> rest(2 * kVertices), weights(kVertices * kControls);
+    for (int c = 0; c < kControls; ++c)
+        for (int v = 0; v < kVertices; ++v) weights[c * kVertices + v] = std::exp(-std::pow(v / 80.0f - c, 2.0f));
+    DenseBasis basis;
+    ASSERT_TRUE(basis.assign(rest.data(), kVertices, weights.data(), kControls));
+    std::vector<std::int32_t> vertices;
+    std::vector<float> shares, targets;
+    for (int s = 0; s < kVertices; ++s) {
+        vertices.insert(vertices.end(), {s, (s + 1) % kVertices, s == 5 ? -1 : 0});
+        shares.insert(shares.end(), {0.7f, s % 3 ? 0.3f : 0, 0});
+        targets.insert(targets.end(), {std::sin(s / 50.0f), s / 100.0f});
+    }
+    float fitted[2 * kControls], expected[2 * kControls];
+    ASSERT_TRUE(basis.fitSamples(vertices.data(), shares.data(), targets.data(), kVertices, 0.5f, fitted));
+    SampleFitSystem system;
+    ASSERT_TRUE(basis.buildSampleSystem(vertices.data(), shares.data(), kVertices, 0.5f, system));
+    ASSERT_TRUE(basis.solveSampleSystem(system, targets.data(), expected));
+    for (int i = 0; i < 2 * kControls; ++i) EXPECT_NEAR(fitted[i], expected[i], 1e-4);
+}
+
 TEST(DenseBasis, ABatchPassesOverWhatItCannotEvaluate) {
     DenseBasis first = smallBasis(), second = smallBasis(), third = smallBasis();
     DenseBasis moved = std::move(third);

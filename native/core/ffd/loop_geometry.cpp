@@ -69,16 +69,22 @@ Flags meshBoundaryVertices(std::size_t vertexCount, std::span<const Triangle> tr
 Flags pointsInPolygon(std::span<const Point> points, std::span<const Point> polygon) {
     Flags inside(points.size(), 0);
     if (polygon.size() <= 2) return inside;
-    for (std::size_t p = 0; p < points.size(); ++p) {
-        const auto [x, y] = points[p];
-        Point previous = polygon.back();
-        for (const Point sample : polygon) {
-            if ((y < sample.y) != (y < previous.y) &&
-                x < (previous.x - sample.x) * (y - sample.y) / (previous.y - sample.y) + sample.x) {
-                inside[p] ^= 1;
-            }
-            previous = sample;
+    // From the top: a side of the polygon matters to the few points that lie beside it.
+    std::vector<std::uint32_t> order;
+    for (std::size_t p = 0; p < points.size(); ++p)
+        if (!std::isnan(points[p].y)) order.push_back(static_cast<std::uint32_t>(p));
+    std::sort(order.begin(), order.end(), [&](auto a, auto b) { return points[a].y < points[b].y; });
+    const auto firstAt = [&](double y) {
+        return std::lower_bound(order.begin(), order.end(), y, [&](auto p, double height) { return points[p].y < height; });
+    };
+    Point previous = polygon.back();
+    for (const Point sample : polygon) {
+        const auto end = firstAt(std::max(previous.y, sample.y));
+        for (auto place = firstAt(std::min(previous.y, sample.y)); place < end; ++place) {
+            const auto [x, y] = points[*place];
+            if (x < (previous.x - sample.x) * (y - sample.y) / (previous.y - sample.y) + sample.x) inside[*place] ^= 1;
         }
+        previous = sample;
     }
     return inside;
 }
@@ -113,12 +119,21 @@ std::vector<std::int32_t> hopDepths(std::span<const std::int32_t> seeds, const A
 }
 
 std::vector<double> meanValueWeights(Point point, std::span<const Point> polygon) {
-    const std::size_t count = polygon.size();
-    std::vector<double> weights(count, 0.0);
-    if (count <= 2) return weights;
+    std::vector<double> weights;
+    writeMeanValueWeights(point, polygon, weights);
+    return weights;
+}
 
-    std::vector<Point> offsets(count);
-    std::vector<double> distances(count);
+void writeMeanValueWeights(Point point, std::span<const Point> polygon, std::vector<double>& weights) {
+    const std::size_t count = polygon.size();
+    weights.assign(count, 0.0);
+    if (count <= 2) return;
+
+    thread_local std::vector<Point> offsets;
+    thread_local std::vector<double> distances, halfTangents;
+    offsets.resize(count);
+    distances.resize(count);
+    halfTangents.resize(count);
     for (std::size_t i = 0; i < count; ++i) {
         offsets[i] = polygon[i] - point;
         distances[i] = length(offsets[i]);
@@ -126,10 +141,9 @@ std::vector<double> meanValueWeights(Point point, std::span<const Point> polygon
     const auto onSample = std::find_if(distances.begin(), distances.end(), [](double d) { return d < 1e-9; });
     if (onSample != distances.end()) {
         weights[onSample - distances.begin()] = 1;
-        return weights;
+        return;
     }
 
-    std::vector<double> halfTangents(count);
     for (std::size_t i = 0; i < count; ++i) {
         const std::size_t j = (i + 1) % count;
         const double cross = offsets[i].x * offsets[j].y - offsets[i].y * offsets[j].x;
@@ -137,9 +151,11 @@ std::vector<double> meanValueWeights(Point point, std::span<const Point> polygon
         if (std::abs(cross) < 1e-12 && along < 0) {  // on the edge between the two
             weights[i] = distances[j] / (distances[i] + distances[j]);
             weights[j] = distances[i] / (distances[i] + distances[j]);
-            return weights;
+            return;
         }
-        halfTangents[i] = std::tan(std::atan2(cross, along) / 2);
+        // The tangent of half the angle between the two, on the side where nothing cancels out.
+        const double both = distances[i] * distances[j];
+        halfTangents[i] = along >= 0 ? cross / (both + along) : (both - along) / cross;
     }
     double sum = 0;
     for (std::size_t i = 0; i < count; ++i) {
@@ -149,7 +165,6 @@ std::vector<double> meanValueWeights(Point point, std::span<const Point> polygon
     if (std::abs(sum) > 1e-12) {
         for (double& weight : weights) weight /= sum;
     }
-    return weights;
 }
 
 double distanceToSegment(Point point, Point from, Point to) {

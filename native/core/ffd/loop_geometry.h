@@ -44,6 +44,8 @@ std::vector<std::int32_t> hopDepths(std::span<const std::int32_t> seeds, const A
 
 // Mean value coordinates: one weight per sample of the polygon, with which the samples give the point.
 std::vector<double> meanValueWeights(Point point, std::span<const Point> polygon);
+// The same for many points, without new memory for each.
+void writeMeanValueWeights(Point point, std::span<const Point> polygon, std::vector<double>& weights);
 
 double distanceToSegment(Point point, Point from, Point to);
 

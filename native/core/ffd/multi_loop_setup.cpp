@@ -76,23 +76,36 @@ bool MultiLoopSetup::precompute(const MeshView& mesh, const LoopSet& loops, std:
     *this = {};
     rest_ = toPoints(mesh.points);
     triangles_ = toTriangles(mesh.indices, rest_.size());
-    const std::vector<Point> samples = toPoints(loops.points);
-    const std::vector<std::size_t> offsets = loopOffsets(loops.sizes, samples.size());
-    if (triangles_.empty() || loops.sizes.empty() || offsets.empty()) return false;
+    samples_ = toPoints(loops.points);
+    loopStart_ = loopOffsets(loops.sizes, samples_.size());
+    if (triangles_.empty() || loops.sizes.empty() || loopStart_.empty()) return false;
 
     std::vector<Entry> entries(loops.sizes.size());
     for (std::size_t e = 0; e < entries.size(); ++e) {
-        entries[e].samples = std::span(samples).subspan(offsets[e], loops.sizes[e]);
+        entries[e].samples = boundLoop(static_cast<std::int32_t>(e));
         entries[e].closed = e >= loops.closed.size() || loops.closed[e] != 0;
         entries[e].used = entries[e].samples.size() >= (entries[e].closed ? 3 : 2);
     }
     manyLoops_ = entries.size() > 1 || !entries[0].closed;
     if (manyLoops_) {
         bindToEntries(entries, maxDepth);
-    } else if (samples.size() >= 3) {
-        bindToOneLoop(samples, maxDepth);
+    } else if (samples_.size() >= 3) {
+        loopStart_ = {0, samples_.size()};
+        bindToOneLoop(samples_, maxDepth);
     }
     return ready();
+}
+
+std::span<const Point> MultiLoopSetup::boundLoop(std::int32_t loop) const {
+    return std::span(samples_).subspan(loopStart_[loop], loopStart_[loop + 1] - loopStart_[loop]);
+}
+
+void MultiLoopSetup::weighSamples() {
+    if (std::exchange(isWeighed_, true)) return;
+    for (std::size_t i = 0; i < anchors_.size(); ++i) {
+        Anchor& anchor = anchors_[i];
+        if (anchor.isClosed) anchor.weights = meanValueWeights(rest_[held_[i]], boundLoop(anchor.loop));
+    }
 }
 
 void MultiLoopSetup::bindToOneLoop(std::span<const Point> loop, std::int32_t maxDepth) {
@@ -106,7 +119,7 @@ void MultiLoopSetup::bindToOneLoop(std::span<const Point> loop, std::int32_t max
     for (std::size_t v = 0; v < rest_.size(); ++v) {
         if (depths[v] >= 0 && depths[v] <= maxDepth) {
             classes_[v] = VertexClass::Anchor;
-            anchors_.push_back({0, meanValueWeights(rest_[v], loop), {}});
+            anchors_.push_back({0, true, {}, {}});
         }
         pinned[v] = !inside[v];
     }
@@ -158,9 +171,9 @@ void MultiLoopSetup::bindToEntries(std::vector<Entry>& entries, std::int32_t max
         classes_[v] = VertexClass::Anchor;
         ++owned[owner[v]];
         if (entry.closed) {
-            anchors_.push_back({owner[v], meanValueWeights(rest_[v], entry.samples), {}});
+            anchors_.push_back({owner[v], true, {}, {}});
         } else {
-            anchors_.push_back({owner[v], {}, segmentAnchors(rest_[v], entry.samples)});
+            anchors_.push_back({owner[v], false, {}, segmentAnchors(rest_[v], entry.samples)});
         }
     }
     holdVertices(pinned);
@@ -295,9 +308,10 @@ void MultiLoopSetup::reportSolve(std::span<const Point> displacements, std::size
 }
 
 std::vector<Point> MultiLoopSetup::solve(std::span<const float> loopPoints,
-                                         std::span<const std::int32_t> loopSizes) const {
+                                         std::span<const std::int32_t> loopSizes) {
     std::vector<Point> points = rest_;
     if (!ready()) return points;
+    weighSamples();
     const std::vector<Point> displacements = heldDisplacements(loopPoints, loopSizes);
     std::vector<double> values(rest_.size());
     for (double Point::*axis : {&Point::x, &Point::y}) {
@@ -309,14 +323,59 @@ std::vector<Point> MultiLoopSetup::solve(std::span<const float> loopPoints,
     return points;
 }
 
-std::vector<double> MultiLoopSetup::solveX(std::span<const float> loopPoints,
-                                           std::span<const std::int32_t> loopSizes) const {
+void MultiLoopSetup::changesOfX(std::span<const float> moved, std::size_t count,
+                                const std::function<void(std::span<const double>)>& use) const {
     std::vector<double> values(rest_.size(), 0.0);
-    if (!ready()) return values;
-    const std::vector<Point> displacements = heldDisplacements(loopPoints, loopSizes);
-    for (std::size_t i = 0; i < displacements.size(); ++i) values[held_[i]] = displacements[i].x;
-    solver_.solve(values);
-    return values;
+    if (!ready() || moved.size() != 2 * samples_.size() * count) {
+        for (std::size_t time = 0; time < count; ++time) use(values);
+        return;
+    }
+    struct Change {
+        std::size_t time, sample;  // of its loop
+        double x;
+    };
+    std::vector<std::vector<Change>> changes(loopStart_.size() - 1);  // by loop
+    for (std::size_t time = 0; time < count; ++time) {
+        const float* const samples = moved.data() + 2 * samples_.size() * time;
+        for (std::size_t loop = 0; loop < changes.size(); ++loop)
+            for (std::size_t i = loopStart_[loop]; i < loopStart_[loop + 1]; ++i)
+                if (samples[2 * i] != samples_[i].x || samples[2 * i + 1] != samples_[i].y)
+                    changes[loop].push_back({time, i - loopStart_[loop], samples[2 * i] - samples_[i].x});
+    }
+
+    std::vector<double> targets(count * anchors_.size(), 0.0);  // of the anchors, time after time
+    std::vector<double> weights;
+    std::vector<Point> after;
+    for (std::size_t i = 0; i < anchors_.size(); ++i) {
+        const Anchor& anchor = anchors_[i];
+        const Point rest = rest_[held_[i]];
+        const std::span<const Point> before = boundLoop(anchor.loop);
+        if (anchor.isClosed) {
+            writeMeanValueWeights(rest, before, weights);
+            const std::vector<Change>& moves = changes[anchor.loop];
+            for (auto change = moves.begin(); change != moves.end();) {
+                const std::size_t time = change->time;
+                double sum = 0;
+                for (; change != moves.end() && change->time == time; ++change) sum += weights[change->sample] * change->x;
+                targets[time * anchors_.size() + i] = sum;
+            }
+            continue;
+        }
+        std::size_t seen = count;
+        for (const Change& change : changes[anchor.loop]) {
+            if (std::exchange(seen, change.time) == change.time) continue;
+            const std::size_t first = 2 * (samples_.size() * change.time + loopStart_[anchor.loop]);
+            after = toPoints(moved.subspan(first, 2 * before.size()));
+            targets[change.time * anchors_.size() + i] =
+                anchorTarget(anchor, rest, after).x - anchorTarget(anchor, rest, before).x;
+        }
+    }
+    for (std::size_t time = 0; time < count; ++time) {
+        std::fill(values.begin(), values.end(), 0.0);
+        for (std::size_t i = 0; i < anchors_.size(); ++i) values[held_[i]] = targets[time * anchors_.size() + i];
+        solver_.solve(values);
+        use(values);
+    }
 }
 
 bool MultiLoopSetup::readField(std::int32_t kind, std::span<const float> deformed, std::vector<float>& field) const {
@@ -336,7 +395,7 @@ bool MultiLoopSetup::readField(std::int32_t kind, std::span<const float> deforme
 
 std::size_t MultiLoopSetup::memoryBytes() const {
     const auto bytes = [](const auto&... lists) { return (std::span(lists).size_bytes() + ...); };
-    std::size_t sum = bytes(rest_, triangles_, classes_, anchors_, held_) + solver_.memoryBytes();
+    std::size_t sum = bytes(rest_, samples_, loopStart_, triangles_, classes_, anchors_, held_) + solver_.memoryBytes();
     for (const Anchor& anchor : anchors_) sum += bytes(anchor.weights, anchor.segments);
     return sum;
 }

@@ -5,6 +5,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -37,9 +38,11 @@ public:
 
     // Every vertex for the loops' new samples. What follows a loop that is missing, or whose sample count
     // has changed, stays at rest.
-    std::vector<Point> solve(std::span<const float> loopPoints, std::span<const std::int32_t> loopSizes) const;
-    // How far that moves each vertex along x; takes half the time.
-    std::vector<double> solveX(std::span<const float> loopPoints, std::span<const std::int32_t> loopSizes) const;
+    std::vector<Point> solve(std::span<const float> loopPoints, std::span<const std::int32_t> loopSizes);
+    // How much farther moved loops take each vertex along x than the loops as they were bound. `moved` holds all samples
+    // `count` times; `use` gets the vertices of each time. Quick when few samples differ.
+    void changesOfX(std::span<const float> moved, std::size_t count,
+                    const std::function<void(std::span<const double>)>& use) const;
 
     std::span<const Point> restPoints() const { return rest_; }
     std::span<const VertexClass> vertexClasses() const { return classes_; }
@@ -60,7 +63,8 @@ private:
     };
     struct Anchor {
         std::int32_t loop = 0;
-        std::vector<double> weights;          // closed loop: one a sample
+        bool isClosed = true;
+        std::vector<double> weights;          // closed loop: one a sample, from the first solve on
         std::vector<SegmentAnchor> segments;  // open chain: the nearest ones
     };
     // One loop as it meets the mesh.
@@ -74,6 +78,8 @@ private:
     void bindToOneLoop(std::span<const Point> loop, std::int32_t maxDepth);
     void bindToEntries(std::vector<Entry>& entries, std::int32_t maxDepth);
     void holdVertices(const Flags& pinned);
+    void weighSamples();
+    std::span<const Point> boundLoop(std::int32_t loop) const;
     Point anchorTarget(const Anchor& anchor, Point rest, std::span<const Point> samples) const;
     std::vector<Point> heldDisplacements(std::span<const float> loopPoints,
                                          std::span<const std::int32_t> loopSizes) const;
@@ -82,6 +88,9 @@ private:
     static std::vector<SegmentAnchor> segmentAnchors(Point point, std::span<const Point> chain);
 
     std::vector<Point> rest_;
+    std::vector<Point> samples_;         // of all loops as they were bound
+    std::vector<std::size_t> loopStart_; // and one more for the end
+    bool isWeighed_ = false;  // most setups never solve: their weights take most of the memory
     std::vector<Triangle> triangles_;
     std::vector<VertexClass> classes_;
     std::vector<Anchor> anchors_;

@@ -151,17 +151,21 @@ bool KernelExpressionModel::setRegionLocalPoints(std::int32_t region, const std:
     return true;
 }
 
-float KernelExpressionModel::fitMetric(std::int32_t iterations) {
+float KernelExpressionModel::fitMetric(std::int32_t iterations, const std::function<bool(float)>& proceed) {
     if (!fitted_) return -1;
     const PairDifferences features = pairDifferences(
         Eigen::Map<const Eigen::MatrixXf>(featureColumns_.data(), keyframeCount(), featureCount_));
     float sum = 0;
     int trained = 0;
-    for (KernelRegionFit& region : regions_) {
-        if (region.nodes.empty()) continue;
-        const float error = trainRegion(region, cloudColumns_, features, fitSelfWeight_, iterations);
-        if (error < 0) continue;
-        sum += error;
+    for (std::size_t r = 0; r < regions_.size(); ++r) {
+        if (regions_[r].nodes.empty()) continue;
+        const auto goesOn = [&](float share) {
+            return !proceed || proceed((static_cast<float>(r) + share) / static_cast<float>(regions_.size()));
+        };
+        const auto error = trainRegion(regions_[r], cloudColumns_, features, fitSelfWeight_, iterations, goesOn);
+        if (!error) return -1;
+        if (*error < 0) continue;
+        sum += *error;
         ++trained;
     }
     return trained > 0 ? sum / static_cast<float>(trained) : -1;

@@ -10,6 +10,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "native/core/kernel/kernel_region_fit.h"
@@ -37,7 +38,8 @@ public:
 
     // Trains every region on the keyframes. Returns the mean error, in the unit of the displacements, of
     // predicting each keyframe from the others; -1 when nothing was trained.
-    float fitMetric(std::int32_t iterations);
+    // `proceed` is told the share that is done and may end it, with -1 and half of the regions trained.
+    float fitMetric(std::int32_t iterations, const std::function<bool(float share)>& proceed = {});
     // How much it counts in training that a keyframe's own input brings back its own pose.
     void setFitSelfWeight(float weight) { fitSelfWeight_ = weight > 0 ? weight : 0; }
 

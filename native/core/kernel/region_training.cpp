@@ -115,8 +115,10 @@ void RegionTraining::addPass(bool includeSelf, float weight) {
     logitGradient_ += scale * blend_.cwiseProduct(pull_.rowwise() - mean);
 }
 
-float trainRegion(KernelRegionFit& region, std::span<const float> cloudColumns, const PairDifferences& features,
-                  float selfWeight, std::int32_t iterations) {
+std::optional<float> trainRegion(KernelRegionFit& region, std::span<const float> cloudColumns,
+                                 const PairDifferences& features, float selfWeight, std::int32_t iterations,
+                                 const std::function<bool(float share)>& goesOn) {
+    constexpr std::int32_t kStepsBetweenQuestions = 16;
     const auto keyframes = static_cast<Eigen::Index>(region.keyframeBias.size());
     if (keyframes < 3) return 0;
     if (iterations < 1) return -1;
@@ -146,6 +148,8 @@ float trainRegion(KernelRegionFit& region, std::span<const float> cloudColumns, 
     Eigen::ArrayXf momentum = Eigen::ArrayXf::Zero(parameters.size());
     Eigen::ArrayXf squares = momentum;
     for (std::int32_t t = 1; t <= iterations; ++t) {
+        if (t % kStepsBetweenQuestions == 1 && !goesOn(static_cast<float>(t) / static_cast<float>(iterations)))
+            return std::nullopt;
         error = training.descentAt(parameters, gradient);
         momentum = kMomentumKept * momentum + (1 - kMomentumKept) * gradient.array();
         squares = kSquaresKept * squares + (1 - kSquaresKept) * gradient.array().square();

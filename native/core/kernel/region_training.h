@@ -4,6 +4,8 @@
 
 #include <Eigen/Core>
 #include <cstdint>
+#include <functional>
+#include <optional>
 #include <span>
 
 #include "native/core/kernel/kernel_region_fit.h"
@@ -45,8 +47,10 @@ private:
 };
 
 // Returns the error after `iterations` steps; 0 with fewer than three keyframes, which teach nothing,
-// and -1 without iterations. Both leave the fit alone.
-float trainRegion(KernelRegionFit& region, std::span<const float> cloudColumns, const PairDifferences& features,
-                  float selfWeight, std::int32_t iterations);
+// and -1 without iterations. Both leave the fit alone. `goesOn` is told the share of the steps that are done; where it
+// says no, nothing is returned, and the fit is left alone too.
+std::optional<float> trainRegion(KernelRegionFit& region, std::span<const float> cloudColumns,
+                                 const PairDifferences& features, float selfWeight, std::int32_t iterations,
+                                 const std::function<bool(float share)>& goesOn);
 
 }  // namespace Vantor::Core

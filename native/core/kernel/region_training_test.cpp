@@ -158,5 +158,23 @@ TEST(KernelTraining, saysWhenThereIsNothingToLearn) {
     EXPECT_NEAR(same.fitMetric(10), 0, 1e-5);
 }
 
+TEST(KernelTraining, canBeWatchedAndEnded) {
+    const Takes takes;
+    KernelExpressionModel model = takes.model(), ended = takes.model();
+    std::vector<float> shares;
+    const float error = model.fitMetric(100, [&](float share) {
+        shares.push_back(share);
+        return true;
+    });
+    EXPECT_TRUE(std::is_sorted(shares.begin(), shares.end()));
+    EXPECT_GT(shares.back(), 0.9f);
+    EXPECT_LE(shares.back(), 1);
+    EXPECT_EQ(takes.model().fitMetric(100), error);
+
+    const auto fit = fitOf(ended);
+    EXPECT_EQ(ended.fitMetric(100, [](float) { return false; }), -1);
+    EXPECT_EQ(fitOf(ended), fit);
+}
+
 }  // namespace
 }  // namespace Vantor::Core

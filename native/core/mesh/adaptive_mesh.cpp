@@ -1,11 +1,11 @@
 // Lays a mesh after a picture: loops at a set distance around its visible parts form the border,
 // points along the outline and scattered inside fill it, ever further apart towards the middle.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <exception>
 #include <limits>
-#include <optional>
 #include <utility>
 
 #include "native/core/mesh/contours.h"
@@ -18,6 +18,7 @@ namespace Vantor::Core {
 namespace {
 
 constexpr std::uint32_t kSeed = 42;
+constexpr float kDeepest = 60000;  // pixels below the outline; no picture is as large
 
 class PointLayout {
 public:
@@ -61,15 +62,29 @@ public:
                 if (isEdgePixel(picture_, x, y)) addInsetPoint(x, y);
     }
 
+    // The pixels are read in random order. Many points are drawn ahead, so that the memory has time to bring the radii;
+    // meanwhile a bit for each pixel, which the caches hold, tells whether a point may lie there.
     void scatterPoints() {
-        const FloatGrid depths = interiorDistance(picture_);
+        const RadiusMap map = mapRadii();
+        struct Candidate {
+            PlanePoint place;
+            std::size_t pixel;
+        };
+        std::array<Candidate, 256> ahead;
         const std::size_t trials = std::size_t(picture_.width) * std::size_t(picture_.height);
-        for (std::size_t trial = 0; trial < trials; ++trial) {
-            const double x = random_.between(0, picture_.width), y = random_.between(0, picture_.height);
-            const auto column = std::int32_t(x), row = std::int32_t(y);
-            if (column >= picture_.width || row >= picture_.height) continue;
-            if (const auto radius = radiusAt(column, row, depths.at(column, row)))
-                sampler_.tryInsert(x + 0.5, y + 0.5, *radius);
+        for (std::size_t trial = 0; trial < trials;) {
+            std::size_t count = 0;
+            for (; trial < trials && count < ahead.size(); ++trial) {
+                const double x = random_.between(0, picture_.width), y = random_.between(0, picture_.height);
+                const auto column = std::int32_t(x), row = std::int32_t(y);
+                if (column >= picture_.width || row >= picture_.height) continue;
+                const std::size_t pixel = std::size_t(row) * std::size_t(picture_.width) + std::size_t(column);
+                if (!map.takesPoint(pixel)) continue;
+                __builtin_prefetch(&map.kinds[pixel]);
+                ahead[count++] = {sampler_.jittered({x + 0.5, y + 0.5}), pixel};
+            }
+            for (std::size_t i = 0; i < count; ++i)
+                sampler_.tryInsertAt(ahead[i].place, map.radii[map.kinds[ahead[i].pixel]]);
         }
     }
 
@@ -78,6 +93,15 @@ public:
     const std::vector<Range>& borders() const { return borders_; }
 
 private:
+    // How far a scattered point must keep from others, by pixel.
+    struct RadiusMap {
+        std::vector<std::uint16_t> kinds;
+        std::vector<double> radii;  // by kind; 0 where no point may lie
+        std::vector<std::uint8_t> bits;  // of eight pixels each: whether one may
+
+        bool takesPoint(std::size_t pixel) const { return bits[pixel / 8] >> (pixel % 8) & 1; }
+    };
+
     // In the picture's pixels, with points at even steps.
     std::vector<Contour> loopsAt(double distance) const {
         std::vector<Contour> loops = traceIsoContours(edgeDistance_, distance);
@@ -106,18 +130,33 @@ private:
         sampler_.tryInsert(side.x - depth * outwards.x, side.y - depth * outwards.y, minSpacing_);
     }
 
-    // How far a scattered point must keep from others; nothing where none may lie.
-    std::optional<double> radiusAt(std::int32_t column, std::int32_t row, float depth) const {
+    RadiusMap mapRadii() const {
         constexpr double kGrowth = 0.25;
-        if (depth >= 0) {  // an opaque pixel
-            if (!(depth > (followEdge_ ? 0.0f : float(padding_)))) return {};
-            const float beyondBand = std::max(depth - float(padding_), 0.0f);
-            return std::min(minSpacing_ + kGrowth * beyondBand, maxSpacing_);
+        constexpr std::uint16_t kNone = 0, kBand = 1, kFirstDepth = 2;
+        const FloatGrid depths = interiorDistance(picture_);
+        RadiusMap map{largeVector<std::uint16_t>(depths.values.size(), kNone), {0, minSpacing_}, {}};
+        const float leastDepth = followEdge_ ? 0.0f : float(padding_);
+        for (std::int32_t row = 0; row < depths.rows; ++row) {
+            const std::size_t first = std::size_t(row) * std::size_t(depths.columns);
+            for (std::int32_t column = 0; column < depths.columns; ++column) {
+                const float depth = depths.values[first + std::size_t(column)];
+                std::uint16_t& kind = map.kinds[first + std::size_t(column)];
+                if (depth >= 0) {  // an opaque pixel
+                    const float beyondBand = std::max(depth - float(padding_), 0.0f);
+                    kind = depth > leastDepth ? std::uint16_t(kFirstDepth + std::min(beyondBand, kDeepest)) : kNone;
+                } else if (followEdge_) {
+                    const float distance = edgeDistance_.at(column + margin_, row + margin_);
+                    kind = distance > 0 && distance <= float(padding_) ? kBand : kNone;
+                }
+            }
         }
-        if (!followEdge_) return {};
-        const float distance = edgeDistance_.at(column + margin_, row + margin_);
-        if (distance > 0 && distance <= float(padding_)) return minSpacing_;
-        return {};
+        const std::size_t kinds = 1 + *std::max_element(map.kinds.begin(), map.kinds.end());
+        while (map.radii.size() < kinds)
+            map.radii.push_back(std::min(minSpacing_ + kGrowth * double(map.radii.size() - kFirstDepth), maxSpacing_));
+        map.bits.resize(map.kinds.size() / 8 + 1);
+        for (std::size_t pixel = 0; pixel < map.kinds.size(); ++pixel)
+            map.bits[pixel / 8] |= std::uint8_t((map.kinds[pixel] != kNone) << (pixel % 8));
+        return map;
     }
 
     PictureView picture_;

@@ -34,7 +34,7 @@ void ring(benchmark::State& state) {
     close(table);
     close(nowhere);
 }
-BENCHMARK(ring)->Arg(512)->Arg(2048)->Unit(benchmark::kMillisecond);
+BENCHMARK(ring)->Arg(512)->Arg(2048)->Arg(4096)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace Vantor::Core

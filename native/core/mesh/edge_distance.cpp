@@ -20,32 +20,26 @@ void reachFromRow(float* here, const float* neighbours, std::int32_t columns) {
 
 }  // namespace
 
+// A shortest way out of the shape stays in it up to its last step: the distance to the nearest empty pixel tells all.
 FloatGrid interiorDistance(const PictureView& picture) {
-    struct Pixel {
-        std::int32_t x, y;
-    };
-    FloatGrid distance(picture.width, picture.height, -1);
-    std::vector<Pixel> front, next;
-    for (std::int32_t y = 0; y < picture.height; ++y) {
-        for (std::int32_t x = 0; x < picture.width; ++x) {
-            if (!isEdgePixel(picture, x, y)) continue;
-            distance.at(x, y) = 0;
-            front.push_back({x, y});
-        }
+    const std::int32_t columns = picture.width, rows = picture.height;
+    FloatGrid distance(columns, rows);
+    const std::vector<float> outside(std::size_t(columns), 0.0f);
+    for (std::int32_t row = 0; row < rows; ++row) {
+        const float* const above = row > 0 ? &distance.at(0, row - 1) : outside.data();
+        float* const here = &distance.at(0, row);
+        float left = 0;
+        for (std::int32_t column = 0; column < columns; ++column)
+            here[column] = left = isOpaquePixel(picture, column, row) ? std::min(left, above[column]) + 1 : 0;
     }
-    for (float steps = 1; !front.empty(); ++steps) {
-        next.clear();
-        for (const Pixel& pixel : front) {
-            const std::array<Pixel, 4> neighbours{
-                {{pixel.x + 1, pixel.y}, {pixel.x - 1, pixel.y}, {pixel.x, pixel.y + 1}, {pixel.x, pixel.y - 1}}};
-            for (const auto& [x, y] : neighbours) {
-                if (!isOpaquePixel(picture, x, y) || distance.at(x, y) >= 0) continue;
-                distance.at(x, y) = steps;
-                next.push_back({x, y});
-            }
-        }
-        std::swap(front, next);
+    for (std::int32_t row = rows - 1; row >= 0; --row) {
+        const float* const below = row + 1 < rows ? &distance.at(0, row + 1) : outside.data();
+        float* const here = &distance.at(0, row);
+        float right = 0;
+        for (std::int32_t column = columns - 1; column >= 0; --column)
+            here[column] = right = std::min(here[column], std::min(right, below[column]) + 1);
     }
+    for (float& value : distance.values) value -= 1;
     return distance;
 }
 

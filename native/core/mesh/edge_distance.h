@@ -5,8 +5,19 @@
 #include <vector>
 
 #include "native/core/mesh/layer_mesh.h"
+#include "platform/memory/system_memory.h"
 
 namespace Vantor::Core {
+
+// Large, and often read in random order: large pages make it quicker to get and to read.
+template <class Value>
+std::vector<Value> largeVector(std::size_t size, Value value) {
+    std::vector<Value> values;
+    values.reserve(size);
+    quillo::platform::preferLargePages(values.data(), size * sizeof(Value));
+    values.resize(size, value);
+    return values;
+}
 
 // Rows from the top.
 struct FloatGrid {
@@ -15,7 +26,7 @@ struct FloatGrid {
     std::vector<float> values;
 
     FloatGrid(std::int32_t columns, std::int32_t rows, float value = 0)
-        : columns(columns), rows(rows), values(std::size_t(columns) * std::size_t(rows), value) {}
+        : columns(columns), rows(rows), values(largeVector(std::size_t(columns) * std::size_t(rows), value)) {}
 
     float& at(std::int32_t column, std::int32_t row) {
         return values[std::size_t(row) * std::size_t(columns) + std::size_t(column)];

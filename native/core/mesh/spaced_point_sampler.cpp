@@ -12,6 +12,35 @@ constexpr std::int32_t kNone = -1;
 
 }  // namespace
 
+UniformSource::UniformSource(std::uint32_t seed) {
+    for (std::uint32_t i = 0; i < kSize; ++i) {
+        state_[i] = seed;
+        seed = 1812433253u * (seed ^ (seed >> 30)) + i + 1;
+    }
+}
+
+// In loops that the compiler does several steps of at once.
+void UniformSource::refill() {
+    constexpr std::size_t kAhead = 397;
+    const auto twisted = [](std::uint32_t high, std::uint32_t low) {
+        const std::uint32_t mixed = (high & 0x80000000u) | (low & 0x7fffffffu);
+        return (mixed >> 1) ^ ((0u - (low & 1)) & 0x9908b0dfu);
+    };
+    std::uint32_t* const state = state_.data();
+    for (std::size_t i = 0; i < kSize - kAhead; ++i) state[i] = state[i + kAhead] ^ twisted(state[i], state[i + 1]);
+    for (std::size_t i = kSize - kAhead; i + 1 < kSize; ++i)
+        state[i] = state[i - (kSize - kAhead)] ^ twisted(state[i], state[i + 1]);
+    state[kSize - 1] = state[kAhead - 1] ^ twisted(state[kSize - 1], state[0]);
+    for (std::size_t i = 0; i < kSize; ++i) {
+        std::uint32_t bits = state[i];
+        bits ^= bits >> 11;
+        bits ^= (bits << 7) & 0x9d2c5680u;
+        bits ^= (bits << 15) & 0xefc60000u;
+        bits_[i] = bits ^ (bits >> 18);
+    }
+    used_ = 0;
+}
+
 SpacedPointSampler::SpacedPointSampler(std::int32_t width, std::int32_t height, double spacing, UniformSource& random)
     : spacing_(spacing),
       columns_(std::int64_t((width + 2 * kMargin) / spacing) + 1),
@@ -19,9 +48,14 @@ SpacedPointSampler::SpacedPointSampler(std::int32_t width, std::int32_t height, 
       random_(random),
       newest_(std::size_t(columns_) * std::size_t(rows_), kNone) {}
 
-bool SpacedPointSampler::tryInsert(double x, double y, double radius) {
-    x += random_.between(-kJitter, kJitter);
-    y += random_.between(-kJitter, kJitter);
+PlanePoint SpacedPointSampler::jittered(PlanePoint point) {
+    point.x += random_.between(-kJitter, kJitter);
+    point.y += random_.between(-kJitter, kJitter);
+    return point;
+}
+
+bool SpacedPointSampler::tryInsertAt(PlanePoint point, double radius) {
+    const auto [x, y] = point;
     const std::int64_t column = cellOf(x), row = cellOf(y);
     if (!holdsCell(column, row)) return false;
 

@@ -1,8 +1,9 @@
 // Scatters points over a picture so that they keep a distance from each other.
 #pragma once
 
+#include <array>
+#include <cstddef>
 #include <cstdint>
-#include <random>
 #include <vector>
 
 #include "native/core/triangulation/predicates.h"
@@ -10,18 +11,27 @@
 namespace Vantor::Core {
 
 // Random numbers that are the same on every machine and with every standard library: artists keep
-// rigs that hang on the meshes made from them.
+// rigs that hang on the meshes made from them. The bits are those of std::mt19937, which works them out one by one.
 class UniformSource {
 public:
-    explicit UniformSource(std::uint32_t seed) : bits_(seed) {}
+    explicit UniformSource(std::uint32_t seed);
 
     double between(double low, double high) {
-        const std::uint32_t fine = std::uint32_t(bits_()), coarse = std::uint32_t(bits_());
+        const std::uint32_t fine = next(), coarse = next();
         return low + (high - low) * ((coarse * 0x1p21 + (fine >> 11)) * 0x1p-53);
     }
 
 private:
-    std::mt19937 bits_;
+    static constexpr std::size_t kSize = 624;
+
+    std::uint32_t next() {
+        if (used_ == kSize) refill();
+        return bits_[used_++];
+    }
+    void refill();
+
+    std::array<std::uint32_t, kSize> state_, bits_;
+    std::size_t used_ = kSize;
 };
 
 class SpacedPointSampler {
@@ -31,7 +41,11 @@ public:
 
     // Adds the point, moved by a little chance, unless another one lies within the radius or it lies
     // far outside the picture.
-    bool tryInsert(double x, double y, double radius);
+    bool tryInsert(double x, double y, double radius) { return tryInsertAt(jittered({x, y}), radius); }
+    // The same in two steps. Which numbers are drawn doesn't depend on what becomes of a point, so that many can be drawn
+    // ahead.
+    PlanePoint jittered(PlanePoint point);
+    bool tryInsertAt(PlanePoint point, double radius);
 
     // Adds the point as it is and gives its index.
     std::int32_t insertFixed(double x, double y);

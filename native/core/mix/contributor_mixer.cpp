@@ -41,11 +41,12 @@ auto findReplacement(const Contributors& contributors, Qualifies qualifies) -> d
     return nullptr;
 }
 
-// A field that cannot be blended comes from the heaviest contributor that sets it, the first one on ties.
+// A field that cannot be blended comes from the heaviest contributor that sets it, the first one on ties. Without weight
+// it has no say: a clip that has faded out must not hide a layer.
 template <class Value>
 struct Heaviest {
     const std::optional<Value>* field;  // the baseline's until a contributor sets it
-    float weight = -1;
+    float weight = 0;
 
     void consider(const std::optional<Value>& candidate, float candidateWeight) {
         if (!candidate || candidateWeight <= weight) return;

@@ -134,7 +134,9 @@ TEST(ContributorMixer, MixesAppearances) {
     using Layers = std::vector<std::int32_t>;
     expectLook("opacity over the baseline's", {.opacity = 1}, {{{.opacity = 0.2f}, 0.5f}}, {.opacity = 0.6f});
     expectLook("opacity without a baseline's", {}, {{{.opacity = 0.2f}, 0.5f}}, {.opacity = 0.2f});
-    expectLook("opacity without weight", {}, {{{.opacity = 0.2f}, 0}}, {});
+    expectLook("without weight", {.visible = true, .blend = 1, .clipTargets = Layers{1}},
+               {{{.opacity = 0.2f, .visible = false, .blend = 2, .clipTargets = Layers{}}, 0}},
+               {.visible = true, .blend = 1, .clipTargets = Layers{1}});
     expectLook("shares count contributors without opacity", {.opacity = 1}, {{{.opacity = 0}}, {{.visible = true}}},
                {.opacity = 0.5f, .visible = true});
     expectLook("the heaviest decides, the first on ties",

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 
 #include "native/core/plane/plane.h"
 
@@ -22,6 +23,18 @@ constexpr double kSmallestPivot = 1e-9;
 // Values per triangle: where its rotation points (cosine, sine) and its stretch (symmetric).
 constexpr Index kFrameChannels = 5;
 
+// A thin strip bends with the cube of the distance; so stiff it passes through keyframes that lie close together.
+constexpr double kStripStiffness = 1000;
+
+// The line that keyframes lie on, from the first to the last of them.
+struct Line {
+    double x = 0, y = 0;    // where it begins
+    double dx = 0, dy = 0;  // its direction, of length 1
+    double length = 0;
+
+    double nearest(double px, double py) const { return std::clamp((px - x) * dx + (py - y) * dy, 0.0, length); }
+};
+
 // Bends like a thin plate that passes through its fixed points.
 double plateKernel(double squaredDistance) {
     return squaredDistance > 1e-12 ? 0.5 * squaredDistance * std::log(squaredDistance) : 0;
@@ -29,6 +42,23 @@ double plateKernel(double squaredDistance) {
 
 double squaredDistance(const float* a, double x, double y) {
     return (a[0] - x) * (a[0] - x) + (a[1] - y) * (a[1] - y);
+}
+
+std::size_t farthestFrom(double x, double y, const std::vector<float>& directions) {
+    std::size_t farthest = 0;
+    for (std::size_t i = 0; i < directions.size(); i += 2)
+        if (squaredDistance(&directions[i], x, y) > squaredDistance(&directions[farthest], x, y)) farthest = i;
+    return farthest;
+}
+
+Line lineThrough(const std::vector<float>& directions) {
+    const std::size_t a = farthestFrom(directions[0], directions[1], directions);
+    const std::size_t b = farthestFrom(directions[a], directions[a + 1], directions);
+    Line line{.x = directions[a], .y = directions[a + 1]};
+    const double x = directions[b] - line.x, y = directions[b + 1] - line.y;
+    line.length = std::hypot(x, y);
+    if (line.length > 0) line.dx = x / line.length, line.dy = y / line.length;
+    return line;
 }
 
 // How a triangle lies against its rest shape: a rotation after a symmetric stretch. Its first corner is fixed.
@@ -66,24 +96,60 @@ double* scratch(std::size_t size) {
     return values.data();
 }
 
-// Every channel at a direction. `room` takes the directions' kernels (their count and 3) and then the result.
-const double* evaluate(const MatrixXd& channels, const std::vector<float>& directions, double x, double y,
-                       double* room) {
-    const Index n = Index(directions.size() / 2);
-    for (Index i = 0; i < n; ++i) room[i] = plateKernel(squaredDistance(&directions[2 * i], x, y));
-    room[n] = 1;
-    room[n + 1] = x;
-    room[n + 2] = y;
-    Eigen::Map<VectorXd> result(room + n + 3, channels.rows());
-    result.noalias() = channels * Eigen::Map<const VectorXd>(room, n + 3);
-    return result.data();
-}
-
 }  // namespace
 
+// What every channel is made of: a term for each keyframe, and those of a plane or of a line.
 struct PoseModel::Basis {
-    Eigen::PartialPivLU<MatrixXd> system;
-    MatrixXd cage;  // a row of coefficients for each coordinate of the cage
+    std::vector<float> directions;
+    std::optional<Line> line{};
+    Eigen::PartialPivLU<MatrixXd> system{};
+    MatrixXd cage{};  // a row of coefficients for each coordinate of the cage
+
+    Index keyframes() const { return Index(directions.size() / 2); }
+    Index size() const { return keyframes() + (line ? 2 : 3); }
+
+    // Writes size() terms.
+    void terms(double x, double y, double* out) const {
+        const Index n = keyframes();
+        if (line) {
+            const double at = line->nearest(x, y);
+            for (Index i = 0; i < n; ++i) {
+                const double distance = std::abs(line->nearest(directions[2 * i], directions[2 * i + 1]) - at);
+                out[i] = kStripStiffness * distance * distance * distance;
+            }
+            out[n] = 1;
+            out[n + 1] = at;
+        } else {
+            for (Index i = 0; i < n; ++i) out[i] = plateKernel(squaredDistance(&directions[2 * i], x, y));
+            out[n] = 1;
+            out[n + 1] = x;
+            out[n + 2] = y;
+        }
+    }
+
+    // Works out what coefficients() needs. False when the terms can't tell the keyframes apart.
+    bool solve() {
+        const Index n = keyframes(), more = size() - n;
+        MatrixXd matrix = MatrixXd::Zero(size(), size());
+        VectorXd row(size());
+        for (Index i = 0; i < n; ++i) {
+            terms(directions[2 * i], directions[2 * i + 1], row.data());
+            matrix.row(i) = row;
+            matrix(i, i) += 1e-6;
+            matrix.col(i).tail(more) = row.tail(more);
+        }
+        system.compute(matrix);
+        const MatrixXd& factors = system.matrixLU();  // without a solution one pivot is 0
+        return factors.allFinite() && factors.diagonal().cwiseAbs().minCoeff() >= kSmallestPivot;
+    }
+
+    // Every channel at a direction. `room` takes the terms and then the result.
+    const double* evaluate(const MatrixXd& channels, double x, double y, double* room) const {
+        terms(x, y, room);
+        Eigen::Map<VectorXd> result(room + size(), channels.rows());
+        result.noalias() = channels * Eigen::Map<const VectorXd>(room, size());
+        return result.data();
+    }
 
     // Channels are the rows of `values`, with a column for each keyframe.
     MatrixXd coefficients(const MatrixXd& values) const {
@@ -109,7 +175,7 @@ PoseModel& PoseModel::operator=(PoseModel&&) noexcept = default;
 PoseModel::~PoseModel() = default;
 
 bool PoseModel::setKeyframes(const float* directions, const float* cageValues, std::int32_t keyframeCount,
-                             std::int32_t nodeCount) {
+                             std::int32_t nodeCount, OnOneLine rule) {
     *this = PoseModel();
     if (!directions || !cageValues || keyframeCount < 1 || nodeCount < 0) return false;
     const Index n = keyframeCount, values = 2 * Index(nodeCount);
@@ -117,19 +183,16 @@ bool PoseModel::setKeyframes(const float* directions, const float* cageValues, s
     cageValues_.assign(cageValues, cageValues + n * values);
     nodeCount_ = nodeCount;
 
-    MatrixXd system = MatrixXd::Zero(n + 3, n + 3);
-    for (Index i = 0; i < n; ++i) {
-        const double x = directions[2 * i], y = directions[2 * i + 1];
-        for (Index j = 0; j < n; ++j) system(i, j) = plateKernel(squaredDistance(directions + 2 * j, x, y));
-        system(i, i) += 1e-6;
-        system.row(i).tail<3>() << 1, x, y;
-        system.col(i).tail<3>() << 1, x, y;
+    auto basis = std::make_unique<Basis>(directions_);
+    if (!basis->solve()) {
+        if (rule == OnOneLine::mean) return true;
+        basis->line = lineThrough(directions_);
+        if (basis->line->length == 0) {  // all in one place: the first one counts
+            directions_.resize(2);
+            return true;
+        }
+        if (!basis->solve()) return true;
     }
-    auto basis = std::make_unique<Basis>();
-    basis->system.compute(system);
-    // Keyframes on one line leave a pivot of 0.
-    const MatrixXd& factors = basis->system.matrixLU();
-    if (!factors.allFinite() || factors.diagonal().cwiseAbs().minCoeff() < kSmallestPivot) return true;
     basis->cage = basis->coefficients(Eigen::Map<const Eigen::MatrixXf>(cageValues, values, n).cast<double>());
     basis_ = std::move(basis);
     return true;
@@ -151,10 +214,11 @@ bool PoseModel::blendCage(float x, float y, float* out) const {
         std::copy_n(cageValues_.data() + hit * values, values, out);
         return true;
     }
-    double* room = scratch(n + 3 + values);
-    Eigen::Map<VectorXd> blended(room + n + 3, values);
+    const Index terms = basis_ ? basis_->size() : 0;
+    double* room = scratch(terms + values);
+    Eigen::Map<VectorXd> blended(room + terms, values);
     if (basis_) {
-        evaluate(basis_->cage, directions_, x, y, room);
+        basis_->evaluate(basis_->cage, x, y, room);
     } else {
         blended.setZero();
         for (Index i = 0; i < n; ++i)
@@ -201,9 +265,10 @@ bool PoseModel::setMeshFields(const float* restVertices, std::int32_t vertexCoun
 bool PoseModel::blendMesh(float x, float y, float* out) const {
     if (!mesh_ || !out) return false;
     const Index coordinates = 2 * Index(mesh_->weights.size()), channels = mesh_->channels.rows();
-    double* room = scratch(keyframeCount() + 3 + channels + coordinates);
-    const double* plain = evaluate(mesh_->channels, directions_, x, y, room);
-    double* predicted = room + keyframeCount() + 3 + channels;
+    const Index terms = basis_->size();
+    double* room = scratch(terms + channels + coordinates);
+    const double* plain = basis_->evaluate(mesh_->channels, x, y, room);
+    double* predicted = room + terms + channels;
     std::fill_n(predicted, coordinates, 0.0);
 
     // Each triangle tells its second and third corner where they belong, as seen from the first.

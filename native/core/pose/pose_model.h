@@ -7,6 +7,10 @@
 
 namespace Vantor::Core {
 
+// What a model gives between keyframes that lie on one line, as a mirrored pair always does. Following the line, it
+// takes its nearest point for directions beside it and beyond its ends.
+enum class OnOneLine { mean, follow };
+
 // Points are x, y pairs; a direction is normally within -1 to 1 on both axes, and (0, 0) looks ahead.
 //
 // Blending only reads and may happen on several threads at once. It allocates nothing once a thread has
@@ -22,7 +26,7 @@ public:
     // keyframe after another. False, and the model is left empty, for null arrays, no keyframe or a negative
     // node count.
     bool setKeyframes(const float* directions, const float* cageValues, std::int32_t keyframeCount,
-                      std::int32_t nodeCount);
+                      std::int32_t nodeCount, OnOneLine rule = OnOneLine::mean);
     // Lets the model blend a mesh too, in which triangles turn and stretch instead of shrinking on the way.
     // `keyframeVertices`: the mesh at each keyframe. False, and the model has no mesh, without a basis, for
     // null arrays or when there are no vertices.
@@ -32,7 +36,7 @@ public:
     std::int32_t keyframeCount() const { return static_cast<std::int32_t>(directions_.size() / 2); }
     std::int32_t nodeCount() const { return nodeCount_; }
     std::int32_t vertexCount() const;
-    // False when the keyframes lie on one line: then there is no smooth way between them.
+    // False when the keyframes lie on one line that isn't followed: then there is no smooth way between them.
     bool hasBasis() const { return basis_ != nullptr; }
     bool hasMeshChannels() const { return mesh_ != nullptr; }
 

@@ -20,14 +20,14 @@ const Points kCorners = {{0, 0}, {1, 0}, {0, 1}, {-1, -0.5f}, {0.3f, -1}};
 
 // One cage node whose place at a keyframe is a function of the direction.
 template <class Place>
-PoseModel modelOf(const Points& directions, Place place) {
+PoseModel modelOf(const Points& directions, Place place, OnOneLine rule = OnOneLine::mean) {
     std::vector<float> values;
     for (const auto& [x, y] : directions) {
         const std::array<float, 2> at = place(x, y);
         values.insert(values.end(), at.begin(), at.end());
     }
     PoseModel model;
-    EXPECT_TRUE(model.setKeyframes(directions[0].data(), values.data(), int(directions.size()), 1));
+    EXPECT_TRUE(model.setKeyframes(directions[0].data(), values.data(), int(directions.size()), 1, rule));
     return model;
 }
 
@@ -67,6 +67,26 @@ TEST(PoseModel, keyframesOnOneLineBlendAsTheirMean) {
     Points roundedOffTheLine;
     for (float x : {-0.44f, 0.45f, 0.44f, 0.32f}) roundedOffTheLine.push_back({x, x * 0.89f + 0.13f});
     EXPECT_FALSE(modelOf(roundedOffTheLine, bump).hasBasis());
+}
+
+TEST(PoseModel, followsKeyframesOnOneLineSmoothly) {
+    const auto mirrored = [](float x, float y) { return std::array{4 * (x + y), 1.0f}; };
+    const auto square = [](float x, float) { return std::array{x * x, 0.0f}; };
+    for (const Points& line : {Points{{-1, 0}, {1, 0}}, {{0.5f, 0.5f}, {-0.5f, -0.5f}, {0, 0}}, {{0, 1}, {0, 0.95f}, {0, -1}}}) {
+        const PoseModel model = modelOf(line, mirrored, OnOneLine::follow);
+        ASSERT_TRUE(model.hasBasis());
+        for (float at = -1; at <= 1; at += 0.01f) {
+            const float x = at * line[0][0], y = at * line[0][1];
+            EXPECT_NEAR(cageAt(model, x, y)[0], 4 * (x + y), 1e-3);
+            EXPECT_NEAR(cageAt(model, x - y, y + x)[0], 4 * (x + y), 1e-3) << "beside the line";
+        }
+        EXPECT_NEAR(cageAt(model, 3 * line[0][0], 3 * line[0][1])[0], 4 * (line[0][0] + line[0][1]), 1e-3);
+    }
+    const PoseModel curve = modelOf({{-1, 0}, {-0.5f, 0}, {0, 0}, {0.5f, 0}, {1, 0}}, square, OnOneLine::follow);
+    for (float x = -1; x <= 1; x += 0.01f) EXPECT_NEAR(cageAt(curve, x, 0)[0], x * x, 0.03);
+    const PoseModel twice = modelOf({{0.5f, 0}, {0.5f, 0}}, [i = 0.0f](float, float) mutable { return std::array{i++, 0.0f}; },
+                                    OnOneLine::follow);
+    EXPECT_EQ(cageAt(twice, 0, 0)[0], 0);
 }
 
 TEST(PoseModel, refusesWhatIsMissing) {

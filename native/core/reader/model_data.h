@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cstdint>
+#include <memory>
 #include <limits>
 #include <string>
 #include <vector>
@@ -69,6 +70,7 @@ struct LayerRecord {
     std::vector<std::uint8_t> texture;  // RGBA8; empty in live files. Not checked against texW × texH
     PointList cageRest;                 // rest position of each cage node
     std::vector<float> basis;  // empty, or one row of vertex weights for each cage node
+    std::shared_ptr<const std::vector<float>> liveBasis;  // the same, of a live load: others keep it too
     std::vector<std::int32_t> nodeRegion;  // region of each cage node, -1 for none
 
     std::uint32_t depthW = 0;

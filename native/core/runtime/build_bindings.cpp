@@ -17,7 +17,8 @@ void fillPoseModel(PoseState& pose, const LayerState& layer) {
     PointList cages;
     for (const PoseKeyframeRecord* keyframe : pose.keyframes)
         cages.insert(cages.end(), keyframe->deltas.begin(), keyframe->deltas.end());
-    pose.model.setKeyframes(pose.keyframePoints.data(), cages.data(), keyframeCount, layer.nodeCount());
+    pose.model.setKeyframes(pose.keyframePoints.data(), cages.data(), keyframeCount, layer.nodeCount(),
+                            OnOneLine::follow);
 
     const LayerRecord& record = *layer.record;
     if (!layer.basis || !pose.model.hasBasis() || record.indices.empty()) return;

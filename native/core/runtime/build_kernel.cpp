@@ -99,7 +99,7 @@ void RuntimeModel::buildKernelWarps() {
     }
 }
 
-void RuntimeModel::buildAppearanceModel() {
+void RuntimeModel::buildAppearanceModel(AppearanceMemory* memory) {
     const KernelRecord& kernel = data_.kernel;
     if (!data_.hasKernel || kernel.samples.empty()) return;
 
@@ -118,7 +118,10 @@ void RuntimeModel::buildAppearanceModel() {
             sample.blendEntries.push_back({entry.layer, static_cast<float>(entry.value)});
     }
     appearanceModel_.setSamples(countOf(kernel.features.size()), std::move(samples));
-    appearanceTrained_ = false;
+    if (memory)
+        memory->train(appearanceModel_);
+    else
+        appearanceModel_.fit(kTrainingIterations, kTrainingRate, nullptr);
 
     const auto pairCurves = [this](const std::vector<PairCurve>& pairs) {
         std::map<std::int32_t, UnitCurve> curves;
@@ -135,11 +138,6 @@ void RuntimeModel::buildAppearanceModel() {
              expression.blendThreshold, expression.clipThreshold, pairCurves(expression.pairWeight),
              pairCurves(expression.pairOpacity)});
     }
-}
-
-void RuntimeModel::trainAppearanceModel() {
-    if (!appearanceTrained_) appearanceModel_.fit(400, 0.08f, nullptr);
-    appearanceTrained_ = true;
 }
 
 }  // namespace Vantor::Core

@@ -10,7 +10,8 @@ namespace Vantor::Core {
 namespace {
 
 bool hasWholeBasis(const LayerRecord& record) {
-    return !record.basis.empty() && record.basis.size() == record.rest.size() / 2 * (record.cageRest.size() / 2);
+    const std::size_t size = record.liveBasis ? record.liveBasis->size() : record.basis.size();
+    return size > 0 && size == record.rest.size() / 2 * (record.cageRest.size() / 2);
 }
 
 LayerAppearance appearanceOf(const LayerRecord& record) {
@@ -25,7 +26,10 @@ void fillFromRecord(LayerState& layer) {
     layer.ownDeltas.assign(record.cageRest.size() / 2 * 2, 0);
     layer.childDeltas = layer.physicsOffsets = layer.ownDeltas;
     layer.rigVertices = layer.outputVertices[0] = layer.outputVertices[1] = record.rest;
-    if (layer.basis) layer.basis->assign(record.rest.data(), record.vertexCount(), std::move(record.basis));
+    if (layer.basis) {
+        if (!record.liveBasis) record.liveBasis = std::make_shared<const std::vector<float>>(std::move(record.basis));
+        layer.basis->assign(record.rest.data(), record.vertexCount(), std::move(record.liveBasis));
+    }
     layer.transformDirty = layer.rigDirty = true;
     layer.ownDeltasDirty = !layer.ownDeltas.empty();
 }

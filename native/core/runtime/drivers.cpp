@@ -127,6 +127,13 @@ void RuntimeModel::stopClip(std::int32_t index) {
     clip.stopStartMs = clip.elapsedMs;
 }
 
+void RuntimeModel::seekClip(std::int32_t index, float timeMs) {
+    if (!has(clipStates_, index) || !clipStates_[index].playing) return;
+    ClipState& clip = clipStates_[index];
+    clip.elapsedMs = clip.playheadMs = std::clamp(timeMs, 0.0f, clip.sampler.durationMs());
+    clip.stopping = false;
+}
+
 // --- Directions -----------------------------------------------------------------------------------
 
 void RuntimeModel::setHeadDirection(float yaw, float pitch, float roll) {

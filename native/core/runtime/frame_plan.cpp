@@ -106,7 +106,8 @@ TransportStage ChildBatch::stage() {
             cages.data(),
             vertices.data(),
             stats.data(),
-            status.data()};
+            status.data(),
+            true};
 }
 
 void RuntimeModel::buildFramePlan() {

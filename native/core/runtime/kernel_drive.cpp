@@ -128,7 +128,6 @@ void RuntimeModel::predictKernelDeltas() {
 void RuntimeModel::predictKernelLooks() {
     const bool latches = data_.kernel.transitions;
     const AppearancePrediction& seen = kernelPrediction_;
-    trainAppearanceModel();
     if (!appearanceModel_.predict(dataOf(kernelFeatures_), latches, kernelPrediction_)) return;
 
     for (auto& [layer, looks] : kernelLooks_) {

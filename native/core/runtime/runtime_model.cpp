@@ -12,7 +12,7 @@ RuntimeModel::RuntimeModel() = default;
 RuntimeModel::~RuntimeModel() = default;
 
 bool RuntimeModel::load(std::span<const std::uint8_t> bytes, std::string& error,
-                        const std::function<void(ModelData&)>& prepare) {
+                        const std::function<void(ModelData&)>& prepare, AppearanceMemory* memory) {
     if (!parseBlob(bytes.data(), bytes.size(), data_, error)) return false;
     if (prepare) prepare(data_);
 
@@ -21,7 +21,7 @@ bool RuntimeModel::load(std::span<const std::uint8_t> bytes, std::string& error,
     if (!checkBindings(error)) return false;
     applyStoredBases();
     if (!checkKernel(error)) return false;
-    buildAppearanceModel();
+    buildAppearanceModel(memory);
     buildPhysicsBodies();
     buildDrawOrder();
     buildEvaluationOrder();

@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-#include "native/core/appearance/appearance_model.h"
+#include "native/core/appearance/appearance_memory.h"
 #include "native/core/reader/model_data.h"
 #include "native/core/runtime/driver_states.h"
 #include "native/core/runtime/layer_state.h"
@@ -52,9 +52,10 @@ public:
 
     // Makes the model from the bytes of a file, up to its first published frame. `prepare` may complete the
     // records before anything is built from them. False, with the reason, for a file that is refused; the
-    // model is then to be dropped.
+    // model is then to be dropped. What tracked faces teach takes long with many samples: `memory` spares it the
+    // models of one session.
     bool load(std::span<const std::uint8_t> bytes, std::string& error,
-              const std::function<void(ModelData&)>& prepare = {});
+              const std::function<void(ModelData&)>& prepare = {}, AppearanceMemory* memory = nullptr);
 
     // --- Frames ---------------------------------------------------------------------------------
 
@@ -77,6 +78,7 @@ public:
     void playClip(std::int32_t index, float weight, float fadeInMs, float fadeOutMs, bool loops,
                   std::span<const std::int32_t> regions);
     void stopClip(std::int32_t index);
+    void seekClip(std::int32_t index, float timeMs);
     void setHeadDirection(float yaw, float pitch, float roll);
     void setGaze(float x, float y);
     bool setPoseDirection(LayerId layer, float yaw, float pitch, float roll);
@@ -176,9 +178,7 @@ private:
     void applyStoredBases();
     bool checkKernel(std::string& error);
     void buildKernelWarps();
-    void buildAppearanceModel();
-    // Takes long with many samples, and most models never see a tracked face: left to the first one.
-    void trainAppearanceModel();
+    void buildAppearanceModel(AppearanceMemory* memory);
     void buildPhysicsBodies();
     void buildDrawOrder();
     void buildEvaluationOrder();
@@ -231,7 +231,8 @@ private:
     void updateAppearance(LayerState& layer);
     void mixLayer(LayerState& layer);
     void composeBatch(ChildBatch& batch);
-    void takeComposition(const ChildPlan& child, std::span<const float> cage);
+    void takeComposition(const ChildBatch& batch, std::int32_t i);
+    void takeComposedCage(const ChildPlan& child, std::span<const float> cage);
     void takePoseLooks(const ChildPlan& child);
     bool moveMember(const LayerState& unified, LayerState& member);
     void fitSiblings(const UnifiedPlan& unified, const MemberPlan& binding);
@@ -275,7 +276,6 @@ private:
     std::vector<float> kernelOutput_;   // deltas of the fit's layers one after another
     std::vector<float> kernelLastWeights_;
     AppearanceModel appearanceModel_;
-    bool appearanceTrained_ = false;
     AppearancePrediction kernelPrediction_;
     // What the tracked face makes of each layer's looks. With transitions all but the opacity stays until the
     // appearance model says something new.

@@ -330,6 +330,18 @@ TEST(Frame, SeveralPosesBlendSmoothly) {
     EXPECT_THAT(model.moved(1), allBy(1, 0.75f));  // through the mesh: a move is blended as a move
 }
 
+TEST(Frame, AMirroredPairOfPosesIsFollowedAllTheWay) {
+    ModelData rig = squares(1);
+    const auto pose = [](float x) { return PoseKeyframeRecord{x, 0, 0, shift(4 * x, 0), {}, {}, {}, {}}; };
+    rig.poseSets = {{1, {pose(-1), pose(1)}}};
+    Running model(rig);
+    for (const float yaw : {-0.5f, 0.0f, 0.5f, 0.98f, 1.0f}) {
+        model.setPoseDirection(1, yaw, 0.3f, 0);
+        model.update(kFrame);
+        EXPECT_THAT(model.moved(1), allBy(4 * yaw, 0));
+    }
+}
+
 TEST(Frame, GazeMovesTheEyes) {
     ModelData rig = squares(1);
     rig.eyeSets = {{1, {{0, 0, 0, 0, shift(0, 0)}, {0, 0, 1, 0, shift(4, 0)}}}};

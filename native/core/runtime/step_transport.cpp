@@ -30,18 +30,17 @@ void updateChildMesh(LayerState& layer) {
     ++layer.childMeshVersion;
 }
 
-void placeVertices(const ChildBatch& batch, TransportPairs& pairs) {
-    for (const LayerState* const parent : batch.parents) {
-        const LayerRecord& record = *parent->record;
-        pairs.setParentFrame(record.id, dataOf(record.rest), dataOf(record.indices),
-                             static_cast<std::int32_t>(record.indices.size()), record.vertexCount(),
-                             dataOf(parent->rigVertices), parent->rigVerticesVersion);
-    }
-    for (const ChildPlan& child : batch.children) {
-        const LayerState& layer = *child.layer;
-        const PointList& vertices = layer.basis ? layer.childMesh : layer.record->rest;
-        pairs.setChildExpression(layer.record->id, dataOf(vertices), layer.vertexCount(), layer.childMeshVersion);
-    }
+void placeParent(const LayerState& parent, TransportPairs& pairs) {
+    const LayerRecord& record = *parent.record;
+    pairs.setParentFrame(record.id, dataOf(record.rest), dataOf(record.indices),
+                         static_cast<std::int32_t>(record.indices.size()), record.vertexCount(),
+                         dataOf(parent.rigVertices), parent.rigVerticesVersion);
+}
+
+void placeChild(LayerState& layer, TransportPairs& pairs) {
+    if (childMeshIsStale(layer)) updateChildMesh(layer);
+    const PointList& vertices = layer.basis ? layer.childMesh : layer.record->rest;
+    pairs.setChildExpression(layer.record->id, dataOf(vertices), layer.vertexCount(), layer.childMeshVersion);
 }
 
 // What else a child's composition depends on: the directions of its parents' poses, and its own settings.
@@ -57,69 +56,85 @@ void RuntimeModel::composeChildren() {
     for (ChildBatch& batch : plan_->batches) composeBatch(batch);
 }
 
+// One thread does all for a child: each step reads its basis, which the caches hold only for a while.
 void RuntimeModel::composeBatch(ChildBatch& batch) {
     const auto start = std::chrono::steady_clock::now();
+    TransportPairs& pairs = engine_->transportPairs;
     movedLayers_.clear();
-    for (const ChildPlan& child : batch.children)
-        if (childMeshIsStale(*child.layer)) movedLayers_.push_back(child.layer);
+    for (LayerState* const parent : batch.parents) {
+        const LayerId id = parent->record->id;
+        if (!pairs.hasParentFrame(id)) placeParent(*parent, pairs);
+        else if (!pairs.isParentFrame(id, parent->rigVerticesVersion)) movedLayers_.push_back(parent);
+    }
     workerPool().run(static_cast<std::int32_t>(movedLayers_.size()),
-                     [&](std::int32_t i) { updateChildMesh(*movedLayers_[i]); });
-    placeVertices(batch, engine_->transportPairs);
+                     [&](std::int32_t i) { placeParent(*movedLayers_[i], pairs); });
+    for (const ChildPlan& child : batch.children)
+        if (pairs.childExpressionVersion(child.layer->record->id) == 0) placeChild(*child.layer, pairs);
     batch.readPlacements();
     for (std::size_t i = 0; i < batch.children.size(); ++i) batch.tokens[i] = tokenOf(batch.children[i]);
-    engine_->composeTransport(batch.stage(), workerPool());
+    const TransportSteps steps{
+        .isStale = [&batch](std::int32_t i) { return childMeshIsStale(*batch.children[i].layer); },
+        .before = [&batch, &pairs](std::int32_t i) { placeChild(*batch.children[i].layer, pairs); },
+        .after = [this, &batch](std::int32_t i) { takeComposition(batch, i); }};
+    engine_->composeTransport(batch.stage(), workerPool(), steps);
 
     const std::chrono::duration<float, std::milli> elapsed = std::chrono::steady_clock::now() - start;
     const auto composed = std::count(batch.status.begin(), batch.status.end(), kComposed);
     movedLayers_.clear();
     for (std::size_t i = 0; i < batch.children.size(); ++i) {
-        const ChildPlan& child = batch.children[i];
-        LayerState& layer = *child.layer;
-        const std::span cage =
-            std::span(batch.cages).subspan(batch.cageOffsets[i], layer.basis ? layer.ownDeltas.size() : 0);
+        LayerState& layer = *batch.children[i].layer;
         if (batch.status[i] == kComposed) {
             layer.costComposeMs += elapsed.count() / static_cast<float>(composed);
             layer.costPhases |= 1u << kCostChildComposition;
-            if (cage.empty()) {
-                std::copy_n(&batch.vertices[batch.vertexOffsets[i]], layer.rigVertices.size(),
-                            layer.rigVertices.begin());
-                layer.takeEvaluation();
-                takePoseLooks(child);
-            } else if (layer.cageOverride.empty()) {
-                takeComposition(child, cage);
-                takePoseLooks(child);
-            }
         }
-        if (!cage.empty() && layer.cageMoved()) movedLayers_.push_back(&layer);
+        if (layer.basis && !layer.ownDeltas.empty() && layer.cageMoved()) movedLayers_.push_back(&layer);
     }
     evaluateLayers(movedLayers_, kCostChildComposition);
 }
 
+// May run for several children at once. A child alone is left to the pool, which shares out a large one.
+void RuntimeModel::takeComposition(const ChildBatch& batch, std::int32_t i) {
+    const ChildPlan& child = batch.children[i];
+    LayerState& layer = *child.layer;
+    const std::span cage =
+        std::span(batch.cages).subspan(batch.cageOffsets[i], layer.basis ? layer.ownDeltas.size() : 0);
+    if (cage.empty()) {
+        std::copy_n(&batch.vertices[batch.vertexOffsets[i]], layer.rigVertices.size(), layer.rigVertices.begin());
+        layer.takeEvaluation();
+        takePoseLooks(child);
+    } else if (layer.cageOverride.empty()) {
+        takeComposedCage(child, cage);
+        takePoseLooks(child);
+    }
+    if (!cage.empty() && batch.children.size() > 1 && layer.cageMoved()) evaluateLayer(layer, true);
+}
+
 // From what the parents make of the cage to what the artist wants: with the corrections of their head poses, those
 // that are authored live, and as near to the layer's own shape as it is set to stay.
-void RuntimeModel::takeComposition(const ChildPlan& child, std::span<const float> cage) {
+void RuntimeModel::takeComposedCage(const ChildPlan& child, std::span<const float> cage) {
     LayerState& layer = *child.layer;
     layer.childCompositionBase.assign(cage.begin(), cage.end());
     PointList& withPoses = layer.childCompositionResidual;
     withPoses.assign(cage.begin(), cage.end());
-    scratchDeltas_.resize(cage.size());
+    thread_local PointList deltas;
+    deltas.resize(cage.size());
     for (const PoseOverride& list : child.overrides) {
         if (!list.pose->hasDirection) continue;
         interpolatePoseOverride(list.directions.data(), list.deltas.data(),
                                 static_cast<std::int32_t>(list.directions.size() / 2), layer.nodeCount(), list.pose->dx,
-                                list.pose->dy, scratchDeltas_.data());
-        addScaled(scratchDeltas_, 1, withPoses);
+                                list.pose->dy, deltas.data());
+        addScaled(deltas, 1, withPoses);
     }
 
-    scratchDeltas_.assign(withPoses.begin(), withPoses.end());
-    if (layer.childResidual.size() == cage.size()) addScaled(layer.childResidual, 1, scratchDeltas_);
+    deltas.assign(withPoses.begin(), withPoses.end());
+    if (layer.childResidual.size() == cage.size()) addScaled(layer.childResidual, 1, deltas);
     if (layer.childBaseBlend > 0) {
         const auto baseline = engine_->mixer.baseline(layer.record->id);
         const bool shaped = baseline && baseline->size() == cage.size();
         for (std::size_t i = 0; i < cage.size(); ++i)
-            scratchDeltas_[i] += ((shaped ? (*baseline)[i] : 0) - scratchDeltas_[i]) * layer.childBaseBlend;
+            deltas[i] += ((shaped ? (*baseline)[i] : 0) - deltas[i]) * layer.childBaseBlend;
     }
-    layer.setOwnDeltas(scratchDeltas_);
+    layer.setOwnDeltas(deltas);
 }
 
 void RuntimeModel::takePoseLooks(const ChildPlan& child) {

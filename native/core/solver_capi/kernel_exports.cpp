@@ -68,6 +68,12 @@ float KernelExprFitMetric(LiveEngine* engine, int32_t iterations) {
     return callOn(kernelOf(engine), -1.0f, [&](auto& kernel) { return kernel.fitMetric(iterations); });
 }
 
+float KernelExprFitWatched(LiveEngine* engine, int32_t iterations, KernelExprProceed proceed, void* context) {
+    return callOn(kernelOf(engine), -1.0f, [&](auto& kernel) {
+        return kernel.fitMetric(iterations, [&](float share) { return !proceed || proceed(context, share) != 0; });
+    });
+}
+
 int32_t KernelExprPredict(LiveEngine* engine, const float* cloud, int32_t cloudFloatCount, const float* features,
                           int32_t featureCount, float* deltas, int32_t floatCapacity) {
     return callOn(kernelOf(engine), -1, [&](auto& kernel) {

@@ -41,7 +41,7 @@ bool isComplete(const TransportStage& s) {
 
 // Which children need work is found out here, so that the pool is woken only for them.
 bool TransportComposer::compose(const TransportStage& stage, TransportPairs& pairs, const FindBasis& findBasis,
-                                WorkerPool& pool) {
+                                WorkerPool& pool, const TransportSteps& steps) {
     if (stage.childCount <= 0 || !isComplete(stage)) return false;
     ++stageNumber_;
     tasks_.clear();
@@ -56,7 +56,8 @@ bool TransportComposer::compose(const TransportStage& stage, TransportPairs& pai
             task.basis = findBasis(child.id);
             if (!task.basis || task.basis->controlCount() != child.cagePoints) continue;
         }
-        if (!stage.force[i] && isUnchanged(stage, task, pairs)) {
+        task.isStale = steps.isStale && steps.isStale(i);
+        if (!stage.force[i] && !task.isStale && isUnchanged(stage, task, pairs)) {
             stage.status[i] = 2;
             continue;
         }
@@ -64,9 +65,11 @@ bool TransportComposer::compose(const TransportStage& stage, TransportPairs& pai
     }
     pool.run(static_cast<std::int32_t>(tasks_.size()), [&](std::int32_t t) {
         const Task& task = tasks_[t];
+        if (task.isStale) steps.before(task.index);
         if (!composeChild(stage, task, pairs)) return;
         remember(stage, task, pairs);
         stage.status[task.index] = 1;
+        if (steps.after) steps.after(task.index);
     });
     return true;
 }
@@ -103,7 +106,7 @@ bool TransportComposer::composeChild(const TransportStage& stage, const Task& ta
     if (task.basis) {
         return count == task.basis->vertexCount() &&
                task.basis->fitTargets(points, stage.cages + stage.cageOffsets[task.index], child.cagePoints,
-                                      &stage.stats[task.index]);
+                                      stage.skipsStats ? nullptr : &stage.stats[task.index]);
     }
     if (count != child.vertices) return false;
     std::copy_n(points, 2 * std::size_t(count), stage.vertices + stage.vertexOffsets[task.index]);

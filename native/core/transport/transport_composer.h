@@ -30,8 +30,16 @@ struct TransportStage {
     const std::int32_t* force = nullptr;          // non-zero: compose, even if nothing changed
     float* cages = nullptr;                       // displacements of the control points
     float* vertices = nullptr;
-    FfdFitStats* stats = nullptr;    // one a child; written for those with a cage
+    FfdFitStats* stats = nullptr;    // one a child; written for those with a cage, unless `skipsStats`
     std::int32_t* status = nullptr;  // one a child: 1 composed, 2 unchanged since it last was, 0 not composed
+    bool skipsStats = false;
+};
+
+// What the caller does with a child, by its index, on the thread that carries it: its basis is then in the caches.
+struct TransportSteps {
+    std::function<bool(std::int32_t)> isStale{};  // the child's own points are to be set before it is carried
+    std::function<void(std::int32_t)> before{};   // sets them; only for stale ones
+    std::function<void(std::int32_t)> after{};    // it was composed
 };
 
 class TransportComposer {
@@ -41,7 +49,8 @@ public:
 
     // False when there is no child or an array is null. Keeping the new vertices for the frame is the
     // caller's part. Allocates nothing once it has seen the stage.
-    bool compose(const TransportStage& stage, TransportPairs& pairs, const FindBasis& findBasis, WorkerPool& pool);
+    bool compose(const TransportStage& stage, TransportPairs& pairs, const FindBasis& findBasis, WorkerPool& pool,
+                 const TransportSteps& steps = {});
 
     void releaseChild(std::int32_t child) { children_.erase(child); }
     void clear() { children_.clear(); }
@@ -65,6 +74,7 @@ private:
         std::int32_t index = 0;  // in the stage
         ChildState* state = nullptr;
         DenseBasis* basis = nullptr;
+        bool isStale = false;
     };
 
     static bool isUnchanged(const TransportStage& stage, const Task& task, const TransportPairs& pairs);

@@ -9,6 +9,7 @@ namespace {
 
 constexpr float kSmallestTriangle = 1e-9f;  // twice its area, in square pixels
 constexpr float kSmallestDeterminant = 1e-12f;
+constexpr Matrix2 kNoArea{0, 0, 0, 0};
 
 template <class Map, class Key>
 auto* findIn(Map& map, const Key& key) {
@@ -33,19 +34,34 @@ std::vector<TransportPairs::Triangle> TransportPairs::trianglesOf(const std::int
     return triangles;
 }
 
-// The matrix that turns the edges at rest into the current ones; none for a triangle without an area.
-std::optional<Matrix2> TransportPairs::gradientOf(const Triangle& triangle, const float* rest, const float* current) {
+std::optional<Matrix2> TransportPairs::restInverseOf(const Triangle& triangle, const float* rest) {
     if (triangle[0] < 0) return {};
-    const Vector2 restCorner = pointAt(rest, triangle[0]);
-    const Vector2 e1 = pointAt(rest, triangle[1]) - restCorner;
-    const Vector2 e2 = pointAt(rest, triangle[2]) - restCorner;
-    const float det = e1.x * e2.y - e2.x * e1.y;
-    if (!(std::abs(det) >= kSmallestTriangle)) return {};
-    const Vector2 corner = pointAt(current, triangle[0]);
-    const Vector2 f1 = pointAt(current, triangle[1]) - corner;
-    const Vector2 f2 = pointAt(current, triangle[2]) - corner;
-    return Matrix2{(f1.x * e2.y - f2.x * e1.y) / det, (e1.x * f2.x - e2.x * f1.x) / det,
-                   (f1.y * e2.y - f2.y * e1.y) / det, (e1.x * f2.y - e2.x * f1.y) / det};
+    const Vector2 corner = pointAt(rest, triangle[0]);
+    const Vector2 a = pointAt(rest, triangle[1]) - corner, b = pointAt(rest, triangle[2]) - corner;
+    const Matrix2 edges{a.x, b.x, a.y, b.y};
+    if (!(std::abs(edges.determinant()) >= kSmallestTriangle)) return {};
+    return edges.inverse();
+}
+
+std::vector<TransportPairs::Joint> TransportPairs::jointsOf(const Pair& pair, const std::vector<Triangle>& triangles) {
+    std::vector<Joint> joints;
+    const float* const bindPose = pair.bindPose.data();
+    for (const Triangle& corners : triangles) {
+        const std::optional<Matrix2> restInverse = restInverseOf(corners, bindPose);
+        if (!restInverse) continue;
+        const auto anchor = std::find_if(corners.begin(), corners.end(),
+                                         [&](std::int32_t vertex) { return pair.parentTriangle[vertex] >= 0; });
+        if (anchor == corners.end()) continue;
+        Joint joint{corners, *restInverse, *anchor, pair.parentTriangle[*anchor]};
+        std::size_t held = 0;
+        for (const std::int32_t vertex : corners) {
+            if (vertex == *anchor) continue;
+            joint.held[held] = vertex;
+            joint.edges[held++] = pointAt(bindPose, vertex) - pointAt(bindPose, *anchor);
+        }
+        joints.push_back(joint);
+    }
+    return joints;
 }
 
 bool TransportPairs::uploadPair(std::int32_t child, std::int32_t parent, const float* bindPose,
@@ -57,13 +73,16 @@ bool TransportPairs::uploadPair(std::int32_t child, std::int32_t parent, const f
     pair.bindPose.assign(bindPose, bindPose + 2 * count);
     pair.parentTriangle.assign(parentTriangle, parentTriangle + count);
     pair.weights.assign(weights, weights + 3 * count);
-    pair.triangles = trianglesOf(indices, indexCount, vertexCount);
-    pair.gradients.resize(pair.triangles.size());
+    pair.joints = jointsOf(pair, trianglesOf(indices, indexCount, vertexCount));
     pair.version = ++lastVersion_;
     pair.unbound = std::all_of(parentTriangle, parentTriangle + count, [](std::int32_t t) { return t < 0; });
     pair.output.resize(2 * count);
     pair.neighbourSum.resize(count);
-    pair.neighbourCount.resize(count);
+    pair.neighbourShare.resize(count);
+    for (const Joint& joint : pair.joints)
+        for (const std::int32_t vertex : joint.held) pair.neighbourShare[vertex] += 1;
+    for (float& share : pair.neighbourShare)
+        if (share > 0) share = 1 / share;
     pairs_.insert_or_assign(keyOf(child, parent), std::move(pair));
     return true;
 }
@@ -73,11 +92,15 @@ bool TransportPairs::setParentFrame(std::int32_t parent, const float* rest, cons
                                     std::int32_t revision) {
     if (!rest || !indices || !current || vertexCount <= 0) return false;
     const std::size_t floats = 2 * static_cast<std::size_t>(vertexCount);
-    ParentFrame& frame = frames_[parent];
+    ParentFrame* const known = findIn(frames_, parent);
+    ParentFrame& frame = known ? *known : frames_[parent];
     if (frame.rest.size() != floats || frame.indexCount != indexCount) {
         frame.indexCount = indexCount;
         frame.rest.assign(rest, rest + floats);
         frame.triangles = trianglesOf(indices, indexCount, vertexCount);
+        frame.restInverses.clear();
+        for (const Triangle& triangle : frame.triangles)
+            frame.restInverses.push_back(restInverseOf(triangle, rest).value_or(kNoArea));
     } else if (frame.revision == revision) {
         return true;
     }
@@ -87,11 +110,17 @@ bool TransportPairs::setParentFrame(std::int32_t parent, const float* rest, cons
     return true;
 }
 
+bool TransportPairs::isParentFrame(std::int32_t parent, std::int32_t revision) const {
+    const ParentFrame* const frame = findIn(frames_, parent);
+    return frame && frame->revision == revision;
+}
+
 bool TransportPairs::setChildExpression(std::int32_t child, const float* points, std::int32_t count,
                                         std::int32_t revision) {
     if (!points || count < 1) return false;
     const std::size_t floats = 2 * static_cast<std::size_t>(count);
-    ChildExpression& expression = expressions_[child];
+    ChildExpression* const known = findIn(expressions_, child);
+    ChildExpression& expression = known ? *known : expressions_[child];
     if (expression.revision == revision && expression.points.size() == floats) return true;
     expression.points.assign(points, points + floats);
     expression.revision = revision;
@@ -117,15 +146,9 @@ const float* TransportPairs::transport(std::int32_t child, std::int32_t parent, 
         carryWhole(*pair, *frame, *expression, fromChild, fromParent);
         return pair->output.data();
     }
-    if (pair->expressionVersion != expression->version) {
-        for (std::size_t t = 0; t < pair->triangles.size(); ++t) {
-            pair->gradients[t] = gradientOf(pair->triangles[t], pair->bindPose.data(), expression->points.data());
-        }
-        pair->expressionVersion = expression->version;
-    }
     frame->makeGradients();
     carryVertices(*pair, *frame, *expression, fromChild, fromParent);
-    smooth(*pair, *frame);
+    smooth(*pair, *frame, *expression);
     return pair->output.data();
 }
 
@@ -134,7 +157,8 @@ void TransportPairs::ParentFrame::makeGradients() {
     if (gradientVersion == version) return;
     gradients.resize(triangles.size());
     for (std::size_t t = 0; t < triangles.size(); ++t) {
-        gradients[t] = gradientOf(triangles[t], rest.data(), current.data()).value_or(Matrix2{});
+        const bool hasArea = restInverses[t].determinant() != 0;
+        gradients[t] = hasArea ? gradientOf(triangles[t], restInverses[t], current.data()) : Matrix2{};
     }
     gradientVersion = version;
 }
@@ -222,30 +246,21 @@ void TransportPairs::carryVertices(Pair& pair, const ParentFrame& frame, const C
 
 // Neighbours can lie in parent triangles that are deformed differently. Each vertex moves half way to
 // where the triangles around it would have it.
-void TransportPairs::smooth(Pair& pair, const ParentFrame& frame) {
+void TransportPairs::smooth(Pair& pair, const ParentFrame& frame, const ChildExpression& expression) {
     std::fill(pair.neighbourSum.begin(), pair.neighbourSum.end(), Vector2{});
-    std::fill(pair.neighbourCount.begin(), pair.neighbourCount.end(), 0.0f);
-    const float* bindPose = pair.bindPose.data();
     float* output = pair.output.data();
-    for (std::size_t t = 0; t < pair.triangles.size(); ++t) {
-        if (!pair.gradients[t]) continue;
-        const Triangle& corners = pair.triangles[t];
-        const auto anchor = std::find_if(corners.begin(), corners.end(),
-                                         [&](std::int32_t vertex) { return pair.parentTriangle[vertex] >= 0; });
-        if (anchor == corners.end()) continue;
-        const std::int32_t carrier = pair.parentTriangle[*anchor];
-        const Matrix2 turn =
-            frame.hasTriangle(carrier) ? frame.gradients[carrier] * *pair.gradients[t] : *pair.gradients[t];
-        for (const std::int32_t vertex : corners) {
-            if (vertex == *anchor) continue;
-            const Vector2 edge = pointAt(bindPose, vertex) - pointAt(bindPose, *anchor);
-            pair.neighbourSum[vertex] = pair.neighbourSum[vertex] + pointAt(output, *anchor) + turn * edge;
-            pair.neighbourCount[vertex] += 1;
+    for (const Joint& joint : pair.joints) {
+        const Matrix2 own = gradientOf(joint.corners, joint.restInverse, expression.points.data());
+        const Matrix2 turn = frame.hasTriangle(joint.carrier) ? frame.gradients[joint.carrier] * own : own;
+        const Vector2 anchor = pointAt(output, joint.anchor);
+        for (std::size_t k = 0; k < joint.held.size(); ++k) {
+            Vector2& sum = pair.neighbourSum[joint.held[k]];
+            sum = sum + anchor + turn * joint.edges[k];
         }
     }
     for (std::int32_t i = 0; i < pair.vertexCount(); ++i) {
-        if (pair.neighbourCount[i] == 0) continue;
-        const Vector2 mean = (1 / pair.neighbourCount[i]) * pair.neighbourSum[i];
+        if (pair.neighbourShare[i] == 0) continue;
+        const Vector2 mean = pair.neighbourShare[i] * pair.neighbourSum[i];
         storePoint(output, i, 0.5f * (mean + pointAt(output, i)));
     }
 }

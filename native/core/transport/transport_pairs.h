@@ -6,6 +6,7 @@
 #pragma once
 
 #include <array>
+#include <atomic>
 #include <cstddef>
 #include <cstdint>
 #include <mutex>
@@ -28,12 +29,17 @@ public:
                     std::int32_t indexCount);
 
     // Where a parent's vertices are now. The rest points and triangles are read only when their counts
-    // differ from the last ones, `current` only when that or `revision` does (0 or more).
+    // differ from the last ones, `current` only when that or `revision` does (0 or more). Parents that had a frame before
+    // may be set side by side.
     bool setParentFrame(std::int32_t parent, const float* rest, const std::int32_t* indices, std::int32_t indexCount,
                         std::int32_t vertexCount, const float* current, std::int32_t revision);
 
+    // Whether the parent has a frame, and of this revision.
+    bool hasParentFrame(std::int32_t parent) const { return frames_.contains(parent); }
+    bool isParentFrame(std::int32_t parent, std::int32_t revision) const;
+
     // Where the child's vertices are by its own doing, before anything carries it. Read only when
-    // `revision` or the count differs from the last one.
+    // `revision` or the count differs from the last one. Children that had points before may be set side by side.
     bool setChildExpression(std::int32_t child, const float* points, std::int32_t count, std::int32_t revision);
 
     // The child's vertices as that parent carries them, valid until the next call for the same two.
@@ -65,6 +71,7 @@ private:
         std::int32_t indexCount = 0;
         std::vector<float> rest;
         std::vector<Triangle> triangles;  // corner 0 is negative for one that names a missing vertex
+        std::vector<Matrix2> restInverses;  // see restInverseOf(); zeros for a triangle without an area
         std::vector<float> current;
         std::int32_t revision = -1;
         std::uint64_t version = 0;
@@ -85,6 +92,16 @@ private:
         void makeMotion();
     };
 
+    // A triangle of the child that holds its corners together: the first that lies on the parent keeps the other two.
+    struct Joint {
+        Triangle corners;
+        Matrix2 restInverse;
+        std::int32_t anchor = 0;
+        std::int32_t carrier = 0;  // the parent's triangle around the anchor
+        std::array<std::int32_t, 2> held{};
+        std::array<Vector2, 2> edges{};  // to them, in the bind pose
+    };
+
     struct ChildExpression {
         std::vector<float> points;
         std::int32_t revision = 0;
@@ -95,14 +112,12 @@ private:
         std::vector<float> bindPose;
         std::vector<std::int32_t> parentTriangle;
         std::vector<float> weights;
-        std::vector<Triangle> triangles;
-        std::vector<std::optional<Matrix2>> gradients;  // from the bind pose to the child's own points
-        std::uint64_t expressionVersion = 0;            // of the points that the gradients were made for
+        std::vector<Joint> joints;
         std::uint64_t version = 0;
         bool unbound = true;  // no vertex lies in a triangle of the parent
         std::vector<float> output;
-        std::vector<Vector2> neighbourSum;  // per vertex: where its triangles would have it
-        std::vector<float> neighbourCount;
+        std::vector<Vector2> neighbourSum;  // per vertex: where its joints would have it
+        std::vector<float> neighbourShare;  // of each of them; 0 for a vertex without
 
         std::int32_t vertexCount() const { return static_cast<std::int32_t>(parentTriangle.size()); }
     };
@@ -112,17 +127,25 @@ private:
     }
     static std::vector<Triangle> trianglesOf(const std::int32_t* indices, std::int32_t indexCount,
                                              std::int32_t vertexCount);
-    static std::optional<Matrix2> gradientOf(const Triangle& triangle, const float* rest, const float* current);
+    static std::vector<Joint> jointsOf(const Pair& pair, const std::vector<Triangle>& triangles);
+    // The matrix of a triangle's edges, inverted; none for a triangle without an area.
+    static std::optional<Matrix2> restInverseOf(const Triangle& triangle, const float* rest);
+    // The matrix that turns the edges at rest into the current ones.
+    static Matrix2 gradientOf(const Triangle& triangle, const Matrix2& restInverse, const float* current) {
+        const Vector2 corner = pointAt(current, triangle[0]);
+        const Vector2 a = pointAt(current, triangle[1]) - corner, b = pointAt(current, triangle[2]) - corner;
+        return Matrix2{a.x, b.x, a.y, b.y} * restInverse;
+    }
     static void carryWhole(Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
                            const Affine2& childAffine, const Affine2& parentAffine);
     static void carryVertices(Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
                               const Affine2& childAffine, const Affine2& parentAffine);
-    static void smooth(Pair& pair, const ParentFrame& frame);
+    static void smooth(Pair& pair, const ParentFrame& frame, const ChildExpression& expression);
 
     std::unordered_map<std::int32_t, ParentFrame> frames_;
     std::unordered_map<std::int32_t, ChildExpression> expressions_;
     std::unordered_map<std::uint64_t, Pair> pairs_;
-    std::uint64_t lastVersion_ = 0;
+    std::atomic<std::uint64_t> lastVersion_ = 0;
 };
 
 }  // namespace Vantor::Core

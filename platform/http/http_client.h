@@ -1,0 +1,85 @@
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+#include <utility>
+#include <vector>
+
+#include <QByteArray>
+#include <QCoroTask>
+#include <QUrl>
+
+class QNetworkAccessManager;
+class QNetworkReply;
+
+namespace quillo::platform {
+
+/// No answer came, or it ended before it was whole.
+class HttpError : public std::runtime_error {
+public:
+    HttpError(const QString& reason, bool timedOut) : std::runtime_error(reason.toStdString()), timedOut_(timedOut) {}
+    bool timedOut() const { return timedOut_; }
+
+private:
+    bool timedOut_;
+};
+
+struct HttpRequest {
+    QByteArray method = "GET";
+    QUrl url{};
+    std::vector<std::pair<QByteArray, QByteArray>> headers{};
+    QByteArray body{};
+    /// From the last sign of life until the headers of the answer; the body may take as long as it needs.
+    std::chrono::milliseconds patience = std::chrono::seconds(20);
+    /// Redirections are only followed for GET: with credentials within the same origin, without them to any host, but
+    /// never from https to http.
+    bool hasCredentials = false;
+};
+
+/// An answer whose headers are there and whose body is on its way. The transfer ends with it; who still waits for a piece
+/// then gets an HttpError.
+class HttpAnswer {
+public:
+    ~HttpAnswer();
+    HttpAnswer(const HttpAnswer&) = delete;
+    HttpAnswer& operator=(const HttpAnswer&) = delete;
+
+    int status() const { return status_; }
+    bool isSuccess() const { return status_ >= 200 && status_ <= 299; }
+    /// Empty when absent; names match in any case.
+    QByteArray header(const QByteArray& name) const;
+    bool hasHeader(const QByteArray& name) const;
+    /// Of the whole body, when the service told it.
+    std::optional<qint64> size() const { return size_; }
+
+    /// The next piece of the body, as soon as there is one; empty at its end. Throws HttpError when it breaks off, as far
+    /// as the service told its size.
+    QCoro::Task<QByteArray> next();
+    QCoro::Task<QByteArray> readAll();
+
+private:
+    friend class HttpClient;
+    struct Wire;
+    explicit HttpAnswer(std::shared_ptr<Wire> wire);
+
+    const std::shared_ptr<Wire> wire_;
+    int status_ = 0;
+    std::optional<qint64> size_;
+};
+
+/// Sends requests side by side, a few at a time to each host; what waits long for its answer gets a client of its own.
+class HttpClient {
+public:
+    HttpClient();
+    ~HttpClient();
+
+    /// Gives the answer as soon as its headers are there, whatever its status. Throws HttpError.
+    QCoro::Task<std::unique_ptr<HttpAnswer>> send(HttpRequest request);
+
+private:
+    const std::unique_ptr<QNetworkAccessManager> manager_;
+};
+
+}  // namespace quillo::platform

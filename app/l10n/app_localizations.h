@@ -1,10 +1,10 @@
 #pragma once
 
-#include <concepts>
-#include <initializer_list>
 #include <stdexcept>
 
 #include <QString>
+
+#include "app/l10n/message_number.h"
 
 template <class T>
 class QFuture;
@@ -12,41 +12,23 @@ class QFuture;
 namespace quillo {
 
 struct AppLocale;
-struct MessageTable;
 
-/// A whole number in a message. Made from any integer; a text, a real number or a bool does not compile.
-class MessageNumber {
-public:
-    template <std::integral Number>
-        requires(!std::same_as<Number, bool>)
-    MessageNumber(Number value) : value_(qint64(value)) {}
-
-    qint64 value() const { return value_; }
-    operator QString() const { return QString::number(value_); }
-
-private:
-    qint64 value_;
-};
-
-/// Every text of the app in one language: `currentMessages().addToTarget(name)`. The messages stand in
-/// messages/en.json; what a language lacks reads in English. Small and never changing: copy it freely.
+/// Every text of the app in one language. Each topic's texts have a header: `pose_messages.h` makes
+/// `PoseMessages` of this. Small and never changing: copy it freely.
 class AppLocalizations {
 public:
     /// "en", "zh_Hant_HK"
     QString localeName() const;
     bool operator==(const AppLocalizations&) const = default;
 
-#include "app/l10n/message_accessors.inc"
+#include "app/l10n/calls_by_name.inc"
 
 private:
+    friend class TopicMessages;
     friend AppLocalizations lookupAppLocalizations(const AppLocale& locale);
-    explicit AppLocalizations(const MessageTable& table) : table_(&table) {}
+    explicit AppLocalizations(int language) : language_(language) {}
 
-    QString rowText(int row) const;
-    QString rowText(int row, std::initializer_list<QString> arguments) const;
-    QString pluralRowText(int row, MessageNumber count, std::initializer_list<QString> arguments) const;
-
-    const MessageTable* table_;
+    int language_;  // its place in kMessageLocales
 };
 
 class UnsupportedLocaleError : public std::runtime_error {
@@ -63,8 +45,8 @@ QFuture<AppLocalizations> loadAppLocalizations(const AppLocale& locale);
 
 AppLocalizations fallbackEnglishMessages();
 
-/// The messages in force; English until a language was chosen. Read it whenever a text is shown. Belongs
-/// to the UI thread.
+/// The messages in force; English until a language was chosen. `commonMessages()`, `poseMessages()` and the
+/// others read them: call those whenever a text is shown. Belongs to the UI thread.
 AppLocalizations currentMessages();
 
 /// The locale service does this.

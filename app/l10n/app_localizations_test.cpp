@@ -5,6 +5,10 @@
 #include <gmock/gmock.h>
 
 #include "app/l10n/app_locale.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/editor_messages.h"
+#include "app/l10n/hub_messages.h"
+#include "app/l10n/tracker_messages.h"
 
 using namespace quillo;
 
@@ -29,7 +33,7 @@ TEST(Messages, takeTheFormOfTheirNumber) {
         {"zh", {"0 个片段", "1 个片段", "2 个片段", "5 个片段", "21 个片段"}}};
     for (const Case& c : cases) {
         QStringList clips;
-        for (const int count : {0, 1, 2, 5, 21}) clips << messagesIn(c.locale).countClips(count);
+        for (const int count : {0, 1, 2, 5, 21}) clips << TrackerMessages(messagesIn(c.locale)).countClips(count);
         EXPECT_EQ(clips, c.clips) << c.locale;
     }
 }
@@ -43,29 +47,29 @@ TEST(Messages, sayOneWithoutANumberOnlyOfOne) {
     const Case cases[] = {{"en", 1, "Held by the open project"},  {"en", 0, "Held by the 0 open projects"},
                           {"es", 1, "En el proyecto abierto"},    {"ru", 1, "В открытом проекте"},
                           {"ru", 21, "В открытых проектах: 21"},  {"ru", 3, "В открытых проектах: 3"}};
-    for (const Case& c : cases) EXPECT_EQ(messagesIn(c.locale).heldByTheCountOpenProjects(c.count), c.text);
+    for (const Case& c : cases) EXPECT_EQ(EditorMessages(messagesIn(c.locale)).heldByTheCountOpenProjects(c.count), c.text);
 }
 
 TEST(Messages, putArgumentsInTheirPlacesUnchanged) {
     const AppLocalizations english = messagesIn("en");
-    EXPECT_EQ(english.couldNotLoadNameError(" {error} %2 \1\2", "<b>"), "Could not load  {error} %2 \1\2: <b>");
-    EXPECT_EQ(english.bytesB(-3), "-3 B");
+    EXPECT_EQ(CommonMessages(english).couldNotLoadNameError(" {error} %2 \1\2", "<b>"), "Could not load  {error} %2 \1\2: <b>");
+    EXPECT_EQ(CommonMessages(english).bytesB(-3), "-3 B");
     for (const AppLocale& locale : supportedLocales())
-        EXPECT_TRUE(lookupAppLocalizations(locale).widthHeightPx(1234567, 8).contains("1234567")) << locale.fullName().toStdString();
-    EXPECT_EQ(messagesIn("ja").usedOfTotalUsed("1 GB", "5 GB"), "5 GB中1 GB使用");
-    EXPECT_EQ(english.countClips(std::numeric_limits<qint64>::min()), "-9223372036854775808 clips");
+        EXPECT_TRUE(CommonMessages(lookupAppLocalizations(locale)).widthHeightPx(1234567, 8).contains("1234567")) << locale.fullName().toStdString();
+    EXPECT_EQ(HubMessages(messagesIn("ja")).usedOfTotalUsed("1 GB", "5 GB"), "5 GB中1 GB使用");
+    EXPECT_EQ(TrackerMessages(english).countClips(std::numeric_limits<qint64>::min()), "-9223372036854775808 clips");
 }
 
-TEST(Messages, readInEnglishUntilALanguageIsChosenAndWhereItHasNoText) {
+TEST(Messages, readInEnglishUntilALanguageIsChosen) {
     EXPECT_EQ(currentMessages().localeName(), "en");
-    EXPECT_EQ(messagesIn("ru").accept(), "Accept");
-    EXPECT_EQ(messagesIn("ru").ok(), "ОК");
+    EXPECT_EQ(commonMessages().ok(), "OK");
+    EXPECT_EQ(CommonMessages(messagesIn("ru")).ok(), "ОК");
 }
 
 template <class Argument>
-concept IsANumberForMessages = requires(const AppLocalizations& messages, Argument argument) { messages.bytesB(argument); };
+concept IsANumberForMessages = requires(const CommonMessages& messages, Argument argument) { messages.bytesB(argument); };
 template <class Argument>
-concept IsATextForMessages = requires(const AppLocalizations& messages, Argument argument) { messages.addToTarget(argument); };
+concept IsATextForMessages = requires(const CommonMessages& messages, Argument argument) { messages.addToTarget(argument); };
 
 static_assert(IsANumberForMessages<int> && IsANumberForMessages<qint64> && IsANumberForMessages<std::size_t>);
 static_assert(!IsANumberForMessages<QString> && !IsANumberForMessages<double> && !IsANumberForMessages<bool>);

@@ -6,11 +6,13 @@
 
 namespace quillo {
 
-/// The member functions of AppLocalizations, as they stand in its class.
-std::string accessorDeclarations(const MessageCatalogue& catalogue);
-std::string accessorDefinitions(const MessageCatalogue& catalogue);
+/// "PoseMessages" for the topic "pose".
+std::string messageClassName(const MessageTopic& topic);
 
-/// The source file with one locale's MessageTable, `messages::<locale>`.
-std::string tableSource(const LocaleTexts& texts);
+/// The header with the topic's class, a function for each message.
+std::string messageHeader(const MessageTopic& topic);
+
+/// The source file with the topic's MessageTable.
+std::string messageTableSource(const MessageTopic& topic);
 
 }  // namespace quillo

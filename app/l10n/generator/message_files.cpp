@@ -1,7 +1,6 @@
 #include "app/l10n/generator/message_files.h"
 
 #include <algorithm>
-#include <map>
 #include <optional>
 #include <set>
 
@@ -37,14 +36,16 @@ struct MarkedText {
 
 class Reader {
 public:
-    MessageCatalogue read(const std::vector<MessageFile>& files) {
-        for (const MessageFile& file : files) {
-            readFile(file);
-            const bool english = catalogue_.locales.size() == 1;
-            if (english) throwFaults();  // the other files would only repeat them
+    std::vector<MessageTopic> read(const std::vector<MessageFile>& english,
+                                   const std::vector<MessageFile>& translations) {
+        for (const MessageFile& file : english) {
+            topics_.push_back({.name = file.name, .messages = {}, .rows = {{}}});
+            readEnglish(topics_.back(), file);
         }
+        throwFaults();  // the other files would only repeat them
+        for (const MessageFile& file : translations) readTranslation(file);
         throwFaults();
-        return std::move(catalogue_);
+        return std::move(topics_);
     }
 
 private:
@@ -52,49 +53,61 @@ private:
         if (!faults_.empty()) throw MessageFault(faults_);
     }
 
-    void readFile(const MessageFile& file) {
-        file_ = file.locale + ".json";
-        name_.clear();
-        const bool english = catalogue_.locales.empty();
-        catalogue_.locales.push_back({file.locale, std::vector<std::string>(rowCount_)});
-        Json topics;
-        try {
-            topics = parse(file.content);
-        } catch (const Json::exception& error) {
-            return fault(error.what());
+    void readEnglish(MessageTopic& topic, const MessageFile& file) {
+        const Json messages = parse("en/" + file.name + ".json", file.content, 1);
+        for (const auto& [name, entry] : messages.items()) {
+            name_ = name;
+            readTexts(topic, declare(topic, entry), entry);
         }
-        for (const auto& [topic, messages] : topics.items()) {
-            name_ = topic;
-            if (!messages.is_object()) {
-                fault("is no group of messages");
+    }
+
+    void readTranslation(const MessageFile& file) {
+        for (MessageTopic& topic : topics_) topic.rows.emplace_back(topic.rows[0].size());
+        const Json topics = parse(file.name + ".json", file.content, 2);
+        for (const auto& [topicName, messages] : topics.items()) {
+            name_ = topicName;
+            const auto topic = std::ranges::find(topics_, topicName, &MessageTopic::name);
+            if (topic == topics_.end() || !messages.is_object()) {
+                fault("is no topic");
                 continue;
             }
             for (const auto& [name, entry] : messages.items()) {
                 name_ = name;
-                if (english) declare(entry);
-                const auto known = byName_.find(name);
-                if (known == byName_.end())
-                    fault("en.json has no message of this name");
+                const auto message = std::ranges::find(topic->messages, name, &Message::name);
+                if (message == topic->messages.end())
+                    fault("en/" + topicName + ".json has no message of this name");
                 else
-                    readTexts(catalogue_.messages[known->second], entry);
+                    readTexts(*topic, *message, entry);
             }
         }
     }
 
     // A name given twice would otherwise lose one of its texts in silence.
-    Json parse(const std::string& content) {
-        std::set<std::string> names;
-        return Json::parse(content, [&](int depth, Json::parse_event_t event, Json& value) {
-            if (event == Json::parse_event_t::key && depth <= 2) {
+    Json parse(std::string file, const std::string& content, int depthOfMessages) {
+        file_ = std::move(file);
+        name_.clear();
+        std::set<std::string> topics;
+        std::set<std::string> names;  // in the topic at hand
+        try {
+            Json root = Json::parse(content, [&](int depth, Json::parse_event_t event, Json& value) {
+                if (event != Json::parse_event_t::key || depth > depthOfMessages) return true;
                 name_ = value.get<std::string>();
-                if (!names.insert(name_).second) fault("stands here twice");
-            }
-            return true;
-        });
+                const bool topic = depth < depthOfMessages;
+                if (topic) names.clear();
+                if (!(topic ? topics : names).insert(name_).second) fault("stands here twice");
+                return true;
+            });
+            if (root.is_object()) return root;
+            fault("is no group of messages");
+        } catch (const Json::exception& error) {
+            fault(error.what());
+        }
+        return Json::object();
     }
 
-    void declare(const Json& entry) {
-        Message message{name_, {}, entry.is_object() && !entry.contains("text"), {}, rowCount_};
+    const Message& declare(MessageTopic& topic, const Json& entry) {
+        std::vector<std::string>& rows = topic.rows[kEnglish];
+        Message message{name_, {}, entry.is_object() && !entry.contains("text"), {}, int(rows.size())};
         const bool goodName = name_[0] >= 'a' && name_[0] <= 'z' && std::all_of(name_.begin(), name_.end(), [](char c) {
             return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
         });
@@ -114,20 +127,19 @@ private:
         const Json& shown = entry.is_object() ? entry.value("text", entry.value("other", Json())) : entry;
         if (shown.is_string()) message.english = shown.get<std::string>();
 
-        byName_[name_] = catalogue_.messages.size();
-        rowCount_ += message.plural ? kPluralRows : 1;
-        catalogue_.locales.back().rows.resize(rowCount_);
-        catalogue_.messages.push_back(std::move(message));
+        rows.resize(rows.size() + (message.plural ? kPluralRows : 1));
+        return topic.messages.emplace_back(std::move(message));
     }
 
-    void readTexts(const Message& message, const Json& entry) {
-        if (message.plural) return readForms(message, entry);
+    void readTexts(MessageTopic& topic, const Message& message, const Json& entry) {
+        std::string* const rows = topic.rows.back().data() + message.row;
+        if (message.plural) return readForms(message, entry, rows);
         const MarkedText text = marked(message, entry.is_object() ? entry.value("text", Json()) : entry);
         if (text.arguments != marked(message, message.english).arguments) fault("its placeholders differ from the English text");
-        rowOf(message) = text.text;
+        rows[0] = text.text;
     }
 
-    void readForms(const Message& message, const Json& entry) {
+    void readForms(const Message& message, const Json& entry, std::string* rows) {
         if (!entry.is_object() || !entry.contains("other")) return fault("needs at least the form \"other\"");
         const std::size_t count = std::find_if(message.arguments.begin(), message.arguments.end(), [](const auto& argument) {
                                       return argument.kind == ArgumentKind::plural;
@@ -147,8 +159,8 @@ private:
             if (text.arguments != expected) fault("the placeholders of \"" + name + "\" differ from the English text");
 
             // Russian 21 takes the form of 1, but not when that form leaves the number out.
-            if (form->exactly) rowOf(message, *form->exactly) = text.text;
-            if (form->rule && !numberless) rowOf(message, *form->rule) = text.text;
+            if (form->exactly) rows[int(*form->exactly)] = text.text;
+            if (form->rule && !numberless) rows[int(*form->rule)] = text.text;
         }
     }
 
@@ -181,15 +193,9 @@ private:
         return result;
     }
 
-    std::string& rowOf(const Message& message, PluralRow row = PluralRow(0)) {
-        return catalogue_.locales.back().rows[message.row + int(row)];
-    }
-
     void fault(const std::string& text) { faults_ += file_ + ": " + (name_.empty() ? "" : name_ + ": ") + text + "\n"; }
 
-    MessageCatalogue catalogue_;
-    std::map<std::string, std::size_t> byName_;
-    int rowCount_ = 0;
+    std::vector<MessageTopic> topics_;
     std::string file_;
     std::string name_;
     std::string faults_;
@@ -197,6 +203,9 @@ private:
 
 }  // namespace
 
-MessageCatalogue readMessages(const std::vector<MessageFile>& files) { return Reader().read(files); }
+std::vector<MessageTopic> readMessages(const std::vector<MessageFile>& english,
+                                       const std::vector<MessageFile>& translations) {
+    return Reader().read(english, translations);
+}
 
 }  // namespace quillo

@@ -2,7 +2,6 @@
 
 #include <stdexcept>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace quillo {
@@ -18,24 +17,18 @@ struct Message {
     std::string name;
     std::vector<MessageArgument> arguments;
     bool plural;
-    std::string english;  // as the file shows it, to tell readers of the code what it says
-    int row;              // its first in the tables
+    std::string english;
+    int row;  // its first in the tables
 };
 
-/// One locale's texts by row, with the arguments' places marked as MessageTable tells. What is not
-/// translated is empty.
-struct LocaleTexts {
-    std::string locale;
-    std::vector<std::string> rows;
-};
-
-struct MessageCatalogue {
+struct MessageTopic {
+    std::string name;
     std::vector<Message> messages;
-    std::vector<LocaleTexts> locales;  // English first
+    std::vector<std::vector<std::string>> rows;  // by language and row, as MessageTable tells; empty: not translated
 };
 
 struct MessageFile {
-    std::string locale;
+    std::string name;  // without its ending: a topic or a locale
     std::string content;
 };
 
@@ -45,7 +38,9 @@ public:
     using std::runtime_error::runtime_error;
 };
 
-/// The first file is the English one: it says which messages there are and what arguments they take.
-MessageCatalogue readMessages(const std::vector<MessageFile>& files);
+/// The English files, one for each topic, say which messages there are and what arguments they take. A
+/// translation holds all topics of a language.
+std::vector<MessageTopic> readMessages(const std::vector<MessageFile>& english,
+                                       const std::vector<MessageFile>& translations);
 
 }  // namespace quillo

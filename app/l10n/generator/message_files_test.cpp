@@ -6,14 +6,14 @@ using namespace quillo;
 
 namespace {
 
-const std::string kEnglish = R"({"topic": {
+const std::string kEnglish = R"({
   "save": "Save",
   "open": {"arguments": {"name": "text", "count": "integer"}, "text": "Open {name}, {count}"},
-  "clips": {"arguments": {"count": "plural"}, "one": "{count} clip", "other": "{count} clips"}}})";
+  "clips": {"arguments": {"count": "plural"}, "one": "{count} clip", "other": "{count} clips"}})";
 
 std::string faultsOf(const std::string& english, const std::string& russian) {
     try {
-        readMessages({{"en", english}, {"ru", russian}});
+        readMessages({{"clip", english}, {"pose", R"({"save": "Keep", "pose": "Pose"})"}}, {{"ru", russian}});
         return "none";
     } catch (const MessageFault& fault) {
         return fault.what();
@@ -22,12 +22,12 @@ std::string faultsOf(const std::string& english, const std::string& russian) {
 
 TEST(MessageFiles, refuseWhatWouldShowAWrongText) {
     struct Case {
-        const char* russian;  // the messages of one topic
+        const char* russian;
         const char* fault;
     };
     const Case cases[] = {
         {R"("save": "С", "open": "{count}: {name}", "clips": {"one": "клип", "few": "{count} к", "other": "{count} к"})", "none"},
-        {R"("sawe": "С")", "ru.json: sawe: en.json has no message of this name\n"},
+        {R"("sawe": "С")", "ru.json: sawe: en/clip.json has no message of this name\n"},
         {R"("open": "О {nаme}, {count}")", "ru.json: open: {nаme} is none of its arguments"},  // a Cyrillic a
         {R"("open": "О {name}")", "ru.json: open: its placeholders differ from the English text\n"},
         {R"("clips": "{count} к")", "ru.json: clips: needs at least the form \"other\"\n"},
@@ -37,11 +37,12 @@ TEST(MessageFiles, refuseWhatWouldShowAWrongText) {
         {R"("save": "С", "save": "З")", "ru.json: save: stands here twice\n"},
         {R"("save": )", "ru.json: save: "}};
     for (const Case& c : cases)
-        EXPECT_THAT(faultsOf(kEnglish, "{\"topic\": {" + std::string(c.russian) + "}}"), testing::StartsWith(c.fault)) << c.russian;
+        EXPECT_THAT(faultsOf(kEnglish, "{\"pose\": {\"save\": \"Х\", \"pose\": \"П\"}, \"clip\": {" + std::string(c.russian) + "}}"), testing::StartsWith(c.fault)) << c.russian;
 
-    EXPECT_THAT(faultsOf(R"({"topic": {"open": "Open {name}"}})", "{}"), testing::StartsWith("en.json: open: {name} is none"));
-    EXPECT_THAT(faultsOf(R"({"a": {"save": "S"}, "b": {"save": "S"}})", "{}"), testing::StartsWith("en.json: save: stands here twice"));
-    EXPECT_THAT(faultsOf(R"({"a": {"b": {"arguments": {"c": "float"}, "text": "{c}"}}})", "{}"), testing::HasSubstr("{c} is neither"));
+    EXPECT_EQ(faultsOf(kEnglish, R"({"clips": {}})"), "ru.json: clips: is no topic\n");
+    EXPECT_THAT(faultsOf(R"({"open": "Open {name}"})", "{}"), testing::StartsWith("en/clip.json: open: {name} is none"));
+    EXPECT_THAT(faultsOf(R"({"save": "S", "save": "S"})", "{}"), testing::StartsWith("en/clip.json: save: stands here twice"));
+    EXPECT_THAT(faultsOf(R"({"b": {"arguments": {"c": "float"}, "text": "{c}"}})", "{}"), testing::HasSubstr("{c} is neither"));
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ LocaleFonts fontsFor(const AppLocale& locale) {
                                    "Noto Sans CJK TC"}};
     if (locale.language == u"zh")
         return {1.2, false, true, {"Microsoft YaHei UI", "PingFang SC", "Noto Sans SC", "Noto Sans CJK SC"}};
-    if (locale.language == u"th") return {1.15, false, false, {"Leelawadee UI", "Thonburi", "Noto Sans Thai"}};
+    if (locale.language == u"th") return {1.15, false, false, {"Leelawadee UI", "Thonburi", "Noto Sans Thai"}, 1.3};
     return {};
 }
 

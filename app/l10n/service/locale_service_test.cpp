@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/common_messages.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/preferences_store.h"
 
@@ -36,7 +36,7 @@ TEST(LocaleService, followsTheUsersChoiceAndElseTheSystem) {
         changes = 0;
         preferences.setValue(preferences::kLanguage, c.choice);
         EXPECT_EQ(service.locale().fullName(), c.language);
-        EXPECT_EQ(currentMessages().ok(), c.ok) << c.choice;
+        EXPECT_EQ(commonMessages().ok(), c.ok) << c.choice;
         EXPECT_EQ(service.fonts().scale, c.scale) << c.choice;
         EXPECT_EQ(changes, c.changes) << c.choice;
     }

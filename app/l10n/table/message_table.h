@@ -5,20 +5,25 @@
 
 namespace quillo {
 
+/// The languages in the order in which the tables hold them. Messages that one lacks read in the first.
+inline constexpr std::string_view kMessageLocales[] = {"en", "es", "ja", "ko", "ru", "th", "vi", "zh_Hant_HK", "zh"};
+inline constexpr int kEnglish = 0;
+
 /// The rows of a message that depends on a number, in their order; every other message has one row.
 enum class PluralRow { exactlyZero, exactlyOne, exactlyTwo, one, few, many, other };
 inline constexpr int kPluralRows = 7;
 
-/// The texts of one locale. An argument's place is a character of its own: 1 for the first, 2 for the
-/// second and so on, up to 8.
+/// The texts of one topic in all languages. An argument's place is a character of its own: 1 for the first, 2
+/// for the second and so on, up to 8.
 struct MessageTable {
-    const char* locale;
-    const char16_t* texts;        // of all rows, one after the other
-    const std::uint32_t* starts;  // of every row's text, and the end of the last
+    int rows;
+    const char16_t* texts;        // of every row in English, then in the next language, one after the other
+    const std::uint32_t* starts;  // of each of them, and the end of the last
 
-    /// Empty where this locale has no text.
-    constexpr std::u16string_view text(int row) const {
-        return {texts + starts[row], starts[row + 1] - starts[row]};
+    /// Empty where the language has no text.
+    constexpr std::u16string_view text(int language, int row) const {
+        const std::uint32_t* start = starts + language * rows + row;
+        return {texts + start[0], start[1] - start[0]};
     }
 };
 

@@ -1,22 +1,28 @@
-// quillo-messages FOLDER en.json OTHER.json ...: writes the C++ of the messages into the folder. Files that
-// stay the same are left alone, so that what was built from them stays valid.
+// quillo-messages FOLDER OUTPUT: makes the C++ of the messages in a folder. Files that stay the same are left
+// alone, so that what was built from them stays valid.
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <iterator>
 
 #include "app/l10n/generator/message_code.h"
+#include "app/l10n/table/message_table.h"
 
 namespace {
 
-std::string readAll(const std::filesystem::path& path) {
+namespace fs = std::filesystem;
+
+std::string readAll(const fs::path& path) {
     std::ifstream file(path, std::ios::binary);
     if (!file) throw std::runtime_error(path.string() + " cannot be read\n");
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-void writeChanged(const std::filesystem::path& path, const std::string& content) {
-    if (std::filesystem::exists(path) && readAll(path) == content) return;
+quillo::MessageFile messageFile(const fs::path& path) { return {path.stem().string(), readAll(path)}; }
+
+void writeChanged(const fs::path& path, const std::string& content) {
+    if (fs::exists(path) && readAll(path) == content) return;
     std::ofstream file(path, std::ios::binary);
     file << content;
     if (!file.flush()) throw std::runtime_error(path.string() + " cannot be written\n");
@@ -25,18 +31,20 @@ void writeChanged(const std::filesystem::path& path, const std::string& content)
 }  // namespace
 
 int main(int argc, char** argv) try {
-    const std::filesystem::path folder = argc > 1 ? argv[1] : ".";
-    std::vector<quillo::MessageFile> files;
-    for (int i = 2; i < argc; ++i) {
-        const std::filesystem::path path = argv[i];
-        files.push_back({path.stem().string(), readAll(path)});
+    if (argc != 3) throw std::runtime_error("quillo-messages FOLDER OUTPUT\n");
+    const fs::path folder = argv[1];
+    const fs::path output = argv[2];
+    std::vector<quillo::MessageFile> english;
+    for (const auto& entry : fs::directory_iterator(folder / "en")) english.push_back(messageFile(entry.path()));
+    std::vector<quillo::MessageFile> translations;
+    for (const std::string_view locale : quillo::kMessageLocales)
+        if (locale != "en") translations.push_back(messageFile(folder / (std::string(locale) + ".json")));
+
+    fs::create_directories(output);
+    for (const quillo::MessageTopic& topic : quillo::readMessages(english, translations)) {
+        writeChanged(output / (topic.name + "_messages.h"), quillo::messageHeader(topic));
+        writeChanged(output / (topic.name + "_messages.cpp"), quillo::messageTableSource(topic));
     }
-    const quillo::MessageCatalogue catalogue = quillo::readMessages(files);
-    std::filesystem::create_directories(folder);
-    writeChanged(folder / "message_accessors.inc", quillo::accessorDeclarations(catalogue));
-    writeChanged(folder / "message_accessors.cpp", quillo::accessorDefinitions(catalogue));
-    for (const quillo::LocaleTexts& texts : catalogue.locales)
-        writeChanged(folder / ("messages_" + texts.locale + ".cpp"), quillo::tableSource(texts));
     return 0;
 } catch (const std::exception& error) {
     std::cerr << error.what();

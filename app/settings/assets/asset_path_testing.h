@@ -5,10 +5,12 @@
 
 namespace quillo {
 
-/// Lets a test program read the assets of the repository that it was built from.
+/// Lets a test program read the assets of the repository that it was built in.
 inline void useSourceAssets() {
-    const QDir here = QFileInfo(QStringLiteral(__FILE__)).dir();
-    qputenv("QUILLO_ASSETS", QDir::cleanPath(here.filePath(QStringLiteral("../../../assets"))).toUtf8());
+    QDir folder(QFileInfo(QFileInfo(QStringLiteral("/proc/self/exe")).canonicalFilePath()).path());
+    while (!folder.exists(QStringLiteral("assets/icons.txt")) && folder.cdUp()) {
+    }
+    qputenv("QUILLO_ASSETS", folder.filePath(QStringLiteral("assets")).toUtf8());
 }
 
 }  // namespace quillo

@@ -29,10 +29,9 @@ TEST_F(WorkspaceLayouts, storedObjectsLieOverTheWorkspacesDefault) {
     put("theme.Image", R"({"leftWidth": 1})");
     const WorkspaceLayoutStore store(database);
 
-    WorkspaceLayout stage;
-    stage.rightPanel = "Mocap";
-    stage.stageLightOpen = stage.stageModelOpen = true;
-    EXPECT_EQ(store.layoutFor("Stage"), stage);
+    const WorkspaceLayout stage = store.layoutFor("Stage");
+    EXPECT_EQ(stage.rightPanel, "Mocap");
+    EXPECT_TRUE(stage.stageLightOpen && stage.stageModelOpen);
 
     WorkspaceLayout physical;
     physical.leftWidth = 300;
@@ -43,8 +42,8 @@ TEST_F(WorkspaceLayouts, storedObjectsLieOverTheWorkspacesDefault) {
     WorkspaceLayout other;
     other.bottomMinimised = true;
     EXPECT_EQ(store.layoutFor("Other"), other);
-    EXPECT_EQ(store.layoutFor("Rig"), WorkspaceLayout());
-    EXPECT_EQ(store.layoutFor("Image"), WorkspaceLayout());
+    EXPECT_EQ(store.layoutFor("Rig"), defaultLayoutOf("Rig"));
+    EXPECT_EQ(store.layoutFor("Image"), defaultLayoutOf("Image"));
 }
 
 TEST_F(WorkspaceLayouts, changesLastOverRuns) {

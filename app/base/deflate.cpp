@@ -5,6 +5,7 @@
 #include <memory>
 #include <new>
 
+#include <libdeflate.h>
 #include <zlib.h>
 
 namespace quillo {
@@ -25,11 +26,44 @@ void feed(z_stream& stream, QByteArrayView& input) {
     input = input.sliced(size);
 }
 
+/// Whole data at once, which is much quicker.
+QByteArray inflateRaw(QByteArrayView data, quint64 size) {
+    const std::unique_ptr<libdeflate_decompressor, void (*)(libdeflate_decompressor*)> decompressor(
+        libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
+    if (!decompressor) throw std::bad_alloc();
+    QByteArray result(qsizetype(size), Qt::Uninitialized);
+    const libdeflate_result status = libdeflate_deflate_decompress(
+        decompressor.get(), data.data(), std::size_t(data.size()), result.data(), std::size_t(size), nullptr);
+    if (status != LIBDEFLATE_SUCCESS)
+        throw ZipError(std::string("compressed data is damaged: ") + (status == LIBDEFLATE_BAD_DATA ? "unreadable" : "wrong size"));
+    return result;
+}
+
+/// Also data that ends before its checksum.
+QByteArray inflateZlib(QByteArrayView data, quint64 size) {
+    z_stream stream{};
+    if (inflateInit2(&stream, MAX_WBITS) != Z_OK) throw std::bad_alloc();
+    const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
+
+    QByteArray result(qsizetype(size), Qt::Uninitialized);
+    qsizetype written = 0;
+    int status = Z_OK;
+    while (status == Z_OK) {
+        feed(stream, data);
+        const auto room = uInt(std::min(result.size() - written, kLargestStep));
+        stream.next_out = reinterpret_cast<Bytef*>(result.data() + written);
+        stream.avail_out = room;
+        status = inflate(&stream, Z_NO_FLUSH);
+        written += room - stream.avail_out;
+    }
+    const bool isWhole = written == result.size() && (status == Z_STREAM_END || status == Z_BUF_ERROR);
+    if (!isWhole) throw ZipError(std::string("compressed data is damaged: ") + (stream.msg ? stream.msg : "wrong size"));
+    return result;
+}
+
 }  // namespace
 
-quint32 crc32Of(QByteArrayView bytes) {
-    return quint32(::crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), std::size_t(bytes.size())));
-}
+quint32 crc32Of(QByteArrayView bytes) { return libdeflate_crc32(0, bytes.data(), std::size_t(bytes.size())); }
 
 QByteArray deflatePiece(QByteArrayView before, QByteArrayView piece, bool isLast) {
     z_stream stream{};
@@ -61,25 +95,7 @@ DeflatedBytes deflateBytes(QByteArrayView bytes) {
 
 QByteArray inflateBytes(QByteArrayView data, quint64 size, DeflateForm form) {
     if (size / kMostPerByte > quint64(data.size())) throw ZipError("compressed data is damaged: too short for its size");
-
-    z_stream stream{};
-    if (inflateInit2(&stream, form == DeflateForm::raw ? -MAX_WBITS : MAX_WBITS) != Z_OK) throw std::bad_alloc();
-    const std::unique_ptr<z_stream, int (*)(z_stream*)> end(&stream, inflateEnd);
-
-    QByteArray result(qsizetype(size), Qt::Uninitialized);
-    qsizetype written = 0;
-    int status = Z_OK;
-    while (status == Z_OK) {
-        feed(stream, data);
-        const auto room = uInt(std::min(result.size() - written, kLargestStep));
-        stream.next_out = reinterpret_cast<Bytef*>(result.data() + written);
-        stream.avail_out = room;
-        status = inflate(&stream, Z_NO_FLUSH);
-        written += room - stream.avail_out;
-    }
-    const bool isWhole = written == result.size() && (status == Z_STREAM_END || (form == DeflateForm::zlib && status == Z_BUF_ERROR));
-    if (!isWhole) throw ZipError(std::string("compressed data is damaged: ") + (stream.msg ? stream.msg : "wrong size"));
-    return result;
+    return form == DeflateForm::raw ? inflateRaw(data, size) : inflateZlib(data, size);
 }
 
 }  // namespace quillo

@@ -1,5 +1,7 @@
 #include "app/base/guarded.h"
 
+#include <mutex>
+
 #include "app/base/log.h"
 
 namespace quillo {
@@ -30,6 +32,38 @@ void logCurrentError(const QByteArray& what) noexcept {
         logLine(what, currentErrorText());
     } catch (...) {
         // Out of memory: nothing is left to report with.
+    }
+}
+
+namespace {
+
+struct UnhandledErrors {
+    std::mutex mutex;
+    UnhandledErrorSink sink;
+};
+
+// Never destroyed: errors may come until the very end.
+UnhandledErrors& unhandledErrors() {
+    static auto* const errors = new UnhandledErrors;
+    return *errors;
+}
+
+}  // namespace
+
+void setUnhandledErrorSink(UnhandledErrorSink sink) {
+    UnhandledErrors& errors = unhandledErrors();
+    const std::lock_guard lock(errors.mutex);
+    errors.sink = std::move(sink);
+}
+
+void reportUnhandledError(const QByteArray& what) noexcept {
+    logCurrentError(what);
+    try {
+        UnhandledErrors& errors = unhandledErrors();
+        const std::lock_guard lock(errors.mutex);
+        if (errors.sink) errors.sink(std::current_exception(), what);
+    } catch (...) {
+        // It is in the log.
     }
 }
 

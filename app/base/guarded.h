@@ -20,6 +20,13 @@ QString currentErrorText();
 /// Logs the exception being handled as "<what>: <text>".
 void logCurrentError(const QByteArray& what) noexcept;
 
+/// The same for a failure that nobody expected: who collects error reports hears of it, too.
+void reportUnhandledError(const QByteArray& what) noexcept;
+
+/// Gets each of these on the thread where it happened; an empty sink ends that. One at a time.
+using UnhandledErrorSink = std::function<void(const std::exception_ptr& error, const QByteArray& what)>;
+void setUnhandledErrorSink(UnhandledErrorSink sink);
+
 /// Runs a function now; false when it threw, which is logged.
 template <class Function>
 bool runGuarded(const char* what, Function&& function) {
@@ -45,7 +52,7 @@ public:
         try {
             std::invoke(function_, std::forward<Args>(args)...);
         } catch (...) {
-            logCurrentError(what_);
+            reportUnhandledError(what_);
         }
     }
 

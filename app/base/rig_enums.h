@@ -32,6 +32,9 @@ QUILLO_ENUM(AnimTrigger, manual, timed, expression, motion, velocity, hotkey)
 
 QUILLO_ENUM(ClipEventKind, play, stop)
 
+/// What the transition into an expression tells apart: two curves, and where three looks switch over.
+QUILLO_ENUM(TransitionChannel, cage, opacity, visSwitch, blendSwitch, clipSwitch)
+
 /// Where the mocap controller takes head motion from.
 QUILLO_ENUM(MotionSource, manual, live, recorded)
 

@@ -45,7 +45,7 @@ Listener* NotifyRound::next() {
 }
 
 void logListenerFailure() noexcept {
-    logCurrentError("Listener: failed");
+    reportUnhandledError("Listener: failed");
 }
 
 }  // namespace detail

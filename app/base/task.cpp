@@ -10,7 +10,7 @@ Task<> watch(Task<> task, QByteArray what) {
     try {
         co_await task;
     } catch (...) {
-        logCurrentError(what);
+        reportUnhandledError(what);
     }
 }
 

@@ -18,6 +18,7 @@ namespace quillo {
 ///   const DialogProps props{.title = title};
 ///   co_await showDialog(props);
 ///   co_await [&] { return showDialog({.title = title}); }();
+/// And QCoro empties what isn't const: co_return name_ moves the member away; write co_return QString(name_).
 template <class T = void>
 using Task = QCoro::Task<T>;
 

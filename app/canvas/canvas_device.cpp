@@ -181,12 +181,10 @@ void CanvasDevice::drawWireframe(VertexCacheEntry& mesh, const QTransform& trans
     groups.close(LayerBlendMode::normal, color.alphaF());
 }
 
-void CanvasDevice::drawPaper(const QTransform& transform, QSizeF size, const ThemeCanvas& look) {
+void CanvasDevice::drawPaper(const QTransform& transform, const QRectF& area, const ThemeCanvas& look) {
     paper_->bind();
     setPlace(paper_->uniformLocation("place"), transform);
-    const double scale = std::sqrt(std::abs(transform.determinant()));
-    paper_->setUniformValue("size", size);
-    paper_->setUniformValue("margin", GLfloat(scale > 0 ? 1 / scale : 0));
+    paper_->setUniformValue("area", QVector4D(area.left(), area.top(), area.right(), area.bottom()));
     paper_->setUniformValue("cell", GLfloat(look.paperCell));
     paper_->setUniformValue("dotSize", GLfloat(look.paperDot));
     paper_->setUniformValue("paperColor", premultiplied(look.paperColor));

@@ -33,7 +33,8 @@ public:
     void forget(const std::function<bool(int layer)>& isGone);
     std::size_t uploadedBytes() const;
 
-    void drawPaper(const QTransform& transform, QSizeF size, const ThemeCanvas& look);
+    /// `area` in the document.
+    void drawPaper(const QTransform& transform, const QRectF& area, const ThemeCanvas& look);
     void drawLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize, const LayerPicture& picture);
     /// Needs the lights' program. `depth` is a texture.
     void drawLitLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize,

@@ -102,7 +102,7 @@ bool rehearsePainting(CanvasDevice& device, int step) {
         case 2: return group(LayerBlendMode::add);
         case 3: return group(LayerBlendMode::multiply);
         case 4: return withSample([&](Sample& sample) { drawClippedLayer(device, sample); });
-        case 5: return withSample([&](Sample&) { device.drawPaper({}, kSize, appThemeTokens().canvas); });
+        case 5: return withSample([&](Sample&) { device.drawPaper({}, QRectF(QPointF(), kSize), appThemeTokens().canvas); });
         case 6: return withSample([](Sample& sample) { sample.drawWireframe(); });
         case 7: drawOutline(); return true;
         default: return false;

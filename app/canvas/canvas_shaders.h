@@ -115,12 +115,10 @@ void main() {
 /// A rectangle of `size` at the document's origin, a little larger than that for its soft edges.
 constexpr char kPaperVertex[] = R"(#version 330 core
 uniform mat3x2 place;
-uniform vec2 size;
-uniform float margin;
+uniform vec4 area;
 out vec2 documentPoint;
 void main() {
-    vec2 corner = vec2(gl_VertexID % 2, gl_VertexID / 2);
-    documentPoint = corner * size + (2.0 * corner - 1.0) * margin;
+    documentPoint = mix(area.xy, area.zw, vec2(gl_VertexID % 2, gl_VertexID / 2));
     gl_Position = vec4(place * vec3(documentPoint, 1.0), 0.0, 1.0);
 }
 )";
@@ -128,7 +126,6 @@ void main() {
 /// Paper with a grid of square dots, each pixel covered exactly as far as they reach into it, so that the
 /// grid turns into an even tone when it is far away.
 constexpr char kPaperFragment[] = R"(#version 330 core
-uniform vec2 size;
 uniform float cell;
 uniform float dotSize;
 uniform vec4 paperColor;
@@ -146,14 +143,12 @@ vec2 dotsUpTo(vec2 end) {
 void main() {
     vec2 pixel = max(fwidth(documentPoint), 1e-6);
     vec2 from = documentPoint - 0.5 * pixel, to = documentPoint + 0.5 * pixel;
-    vec2 inside = clamp((min(to, size) - max(from, 0.0)) / pixel, 0.0, 1.0);
     color = paperColor;
     if (cell > 0.0 && dotSize > 0.0) {
         vec2 dots = clamp((dotsUpTo(to) - dotsUpTo(from)) / pixel, 0.0, 1.0);
         vec4 dot = dotColor * dots.x * dots.y;
         color = dot + color * (1.0 - dot.a);
     }
-    color *= inside.x * inside.y;
 }
 )";
 

@@ -288,6 +288,13 @@ TEST(DocumentCanvas, ArtEndsWithItsPaper) {
     EXPECT_EQ(painted.pixelColor(27, 12), QColor(Qt::red));
     for (const QPoint outside : {QPoint(11, 19), QPoint(28, 15), QPoint(12, 20)})
         EXPECT_EQ(painted.pixelColor(outside).alpha(), 0);
+
+    // Between two pixels both end at the same one.
+    PaintedDocument empty(16, 16);
+    const CanvasPaint moved{.transform = QTransform::fromTranslate(12.4, 4), .wait = true};
+    const QImage art = canvas.picture(document, moved), paper = canvas.picture(empty, moved);
+    for (const int x : {11, 12, 13, 27, 28, 29})
+        EXPECT_EQ(art.pixelColor(x, 14).alpha(), paper.pixelColor(x, 14).alpha()) << x;
 }
 
 TEST(DocumentCanvas, ShowsTheWireframeOfSelectedLayersOnly) {

@@ -47,8 +47,11 @@ public:
             paintLayerStack(document_.rootLayers, true, 1);
             return;
         }
-        if (!steps_ || steps_->isFirstStep()) device_.drawPaper(paint_.transform, size_, appThemeTokens().canvas);
-        device_.groups.clip(toPixels(QRectF(QPointF(), size_)));  // art ends with its paper
+        // Art ends with its paper, at the same whole pixel.
+        const QRect paper = paint_.transform.mapRect(QRectF(QPointF(), size_)).toRect();
+        if (!steps_ || steps_->isFirstStep())
+            device_.drawPaper(paint_.transform, paint_.transform.inverted().mapRect(QRectF(paper)), appThemeTokens().canvas);
+        device_.groups.clip(paper & canvas_);
         if (!source_.collectModeActive() || (selected_.empty() && collected_.empty())) {
             paintLayerStack(document_.rootLayers, true, 1);
             return;

@@ -14,7 +14,7 @@ namespace quillo {
 
 /// Paints documents off screen, in a context of its own that is made with the first picture. What it sent to
 /// the graphics card stays there, in the pictures' small size, for the next time.
-class OffscreenCoverRenderer final : public CoverRenderer {
+class OffscreenCoverRenderer : public CoverRenderer {
 public:
     OffscreenCoverRenderer();
     ~OffscreenCoverRenderer() override;

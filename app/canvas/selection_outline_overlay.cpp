@@ -45,11 +45,14 @@ void paintOutline(QPainter& painter, DocumentState& document) {
 
 }  // namespace
 
-void paintSelectionOutlineOverlay(QPainter& painter, DocumentState& document, std::span<const CanvasOverlay> tools) {
+void paintSelectionOutlineOverlay(QPainter& painter, DocumentState& document, std::span<const CanvasOverlay> tools,
+                                  bool showsOutline) {
     if (!document.layers.document()) return;
-    painter.save();
-    paintOutline(painter, document);
-    painter.restore();
+    if (showsOutline) {
+        painter.save();
+        paintOutline(painter, document);
+        painter.restore();
+    }
     for (const CanvasOverlay& paintTool : tools) {
         painter.save();
         paintTool(painter);

@@ -21,6 +21,10 @@ int NoticeCentre::showNotice(Notice notice) {
     return id;
 }
 
+void NoticeCentre::removeNotice(const QString& key) {
+    if (std::erase_if(notices_, [&](const Notice& notice) { return notice.key == key; }) > 0) notifyListeners();
+}
+
 void NoticeCentre::dismiss(int id) {
     const auto found =
         std::find_if(notices_.begin(), notices_.end(), [&](const Notice& notice) { return notice.id == id; });

@@ -40,8 +40,10 @@ public:
     ///   centre.showNotice({.message = text, .level = AppNoticeKind::warning});
     /// Gives the notice's id.
     int showNotice(Notice notice);
-    /// Nothing for a notice that is gone.
+    /// What the user does. Nothing for a notice that is gone.
     void dismiss(int id);
+    /// Takes the notice with that key away when it no longer holds; nobody dismissed it.
+    void removeNotice(const QString& key);
 
 private:
     std::vector<Notice> notices_;

@@ -34,7 +34,7 @@ bool isAboveAllocationLimit(QSize size) {
 
 }  // namespace
 
-QImage decodeImageFile(const QString& path, const QString& name, AppLocalizations messages) {
+QImage decodeImageFile(const QString& path, const QString& name, DocumentMessages messages) {
     const auto refuseTooLarge = [&](QSize size) {
         if (size.width() <= kMaxSide && size.height() <= kMaxSide) return;
         const QString text = messages.layerLayerIsAWidthHeightPicture(name, size.width(), size.height());

@@ -28,7 +28,7 @@ QStringList findPictures(const QString& folder) {
     return found;
 }
 
-PictureRecord readPicture(const QString& folder, const QString& path, AppLocalizations messages) {
+PictureRecord readPicture(const QString& folder, const QString& path, DocumentMessages messages) {
     PictureRecord picture;
     picture.groupPath = path.split(u'/');
     picture.name = picture.groupPath.takeLast();
@@ -50,7 +50,7 @@ struct Reading {
 
 }  // namespace
 
-PictureImport readPictureFolder(const QString& folder, AppLocalizations messages) {
+PictureImport readPictureFolder(const QString& folder, DocumentMessages messages) {
     const QStringList paths = naturalSort(findPictures(folder));
     if (paths.isEmpty()) throw std::runtime_error("No PNG files in " + folder.toStdString());
 

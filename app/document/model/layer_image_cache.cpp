@@ -53,12 +53,22 @@ Task<> LayerImageCache::loadOnce(int layer) {
             const LayerPixelRecordPtr record = pixels_.get(layer);
             if (!record) break;
             QImage image;
-            if (record->pixels().raw.isEmpty()) {
-                image = co_await runInBackground(imageOf, record->pixels());
-            } else {
-                image = imageOf(record->pixels());  // at once: after an import, compressions fill the background
+            bool isDamaged = false;
+            try {
+                if (record->pixels().raw.isEmpty()) {
+                    image = co_await runInBackground(imageOf, record->pixels());
+                } else {
+                    image = imageOf(record->pixels());  // at once: after an import, compressions fill the background
+                }
+            } catch (const DamagedPixelsError&) {
+                isDamaged = true;
             }
-            if (!alive || pixels_.get(layer) != record) continue;
+            if (!alive) break;
+            if (isDamaged) {
+                const bool isMended = co_await pixels_.mend(layer, record);
+                if (!isMended) throw DamagedPixelsError();
+            }
+            if (!alive || isDamaged || pixels_.get(layer) != record) continue;
             images_[layer] = {std::move(image), record};
             notifyListeners();
         }

@@ -1,6 +1,10 @@
 #include "app/document/model/layer_pixel_store.h"
 
+#include <QCoroFuture>
+#include <QPromise>
+
 #include "app/base/background.h"
+#include "app/base/guarded.h"
 #include "app/document/model/layer_model.h"
 
 namespace quillo {
@@ -47,6 +51,41 @@ void LayerPixelStore::putRecord(int layer, LayerPixelRecordPtr record) {
 Task<> LayerPixelStore::compress(LayerPixelRecordPtr record) {
     LayerPixels compressed = co_await runWhenIdle(compressPixels, record->pixels_);
     if (record->pixels_.compressed.isEmpty()) record->pixels_ = std::move(compressed);
+}
+
+Task<bool> LayerPixelStore::mend(int layer, LayerPixelRecordPtr damaged) const {
+    const WeakGuard alive = guard_.watch();
+    if (mending_) {
+        const QFuture<void> round = *mending_;
+        co_await round;
+    } else if (mendDamaged && get(layer) == damaged) {
+        QPromise<void> round;
+        round.start();
+        mending_ = round.future();
+        try {
+            co_await mendDamaged();
+        } catch (...) {
+            logCurrentError("LayerPixelStore: mend");
+        }
+        if (alive) mending_.reset();
+        round.finish();
+    }
+    co_return alive && get(layer) != damaged;
+}
+
+Task<LayerPixelStore::RawPixels> LayerPixelStore::read(int layer) const {
+    const WeakGuard alive = guard_.watch();
+    for (;;) {
+        RawPixels pixels{.record = get(layer)};
+        if (!pixels.record) co_return pixels;
+        try {
+            pixels.bytes = co_await pixels.record->rawBytes();
+            co_return pixels;
+        } catch (const DamagedPixelsError&) {
+        }
+        const bool isMended = alive && co_await mend(layer, pixels.record);
+        if (!isMended) throw DamagedPixelsError();
+    }
 }
 
 bool LayerPixelStore::fetchFromEngine(int layer) {

@@ -3,8 +3,12 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
+
+#include <QFuture>
 
 #include "app/base/change_notifier.h"
+#include "app/base/lifetime_guard.h"
 #include "app/base/ordered_map.h"
 #include "app/base/task.h"
 #include "app/document/model/layer_pixels.h"
@@ -62,6 +66,21 @@ public:
     /// or none that fit the layer.
     bool fetchFromEngine(int layer);
 
+    /// Replaces every record whose pixels are damaged, or removes it when there are no others. Whoever reads projects
+    /// sets it.
+    std::function<Task<>()> mendDamaged;
+    /// For who found the pixels of a record damaged: true when the layer has others by now, or none. Any number of calls
+    /// make one round.
+    Task<bool> mend(int layer, LayerPixelRecordPtr damaged) const;
+
+    struct RawPixels {
+        LayerPixelRecordPtr record{};  // null when the layer has none
+        QByteArray bytes{};
+    };
+    /// The raw bytes of the layer's present pixels, mended before when they are damaged. Throws DamagedPixelsError when
+    /// that can't be done.
+    Task<RawPixels> read(int layer) const;
+
     bool contains(int layer) const { return records_.contains(layer); }
     /// Null when the layer has no pixels.
     LayerPixelRecordPtr get(int layer) const { return records_.valueOr(layer, nullptr); }
@@ -76,6 +95,8 @@ private:
     const LayerModel& layers_;
     EngineLayerPixels engine_;
     OrderedMap<int, LayerPixelRecordPtr> records_;
+    mutable std::optional<QFuture<void>> mending_;
+    LifetimeGuard guard_;
 };
 
 }  // namespace quillo

@@ -14,11 +14,14 @@ namespace {
 constexpr int kMaxSide = 1 << 20;  // far above what can be drawn; keeps sizes within 64 bits
 
 QByteArray inflated(const LayerPixels& pixels) {
+    QByteArray raw;
     try {
-        return inflateBytes(pixels.compressed, quint64(pixels.rawSize()));
+        raw = inflateBytes(pixels.compressed, quint64(pixels.rawSize()));
     } catch (const ZipError&) {
-        throw std::runtime_error("the pixels of a layer are damaged");
+        throw DamagedPixelsError();
     }
+    if (pixels.crc32 && *pixels.crc32 != crc32Of(raw)) throw DamagedPixelsError();
+    return raw;
 }
 
 }  // namespace

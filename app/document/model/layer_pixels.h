@@ -1,11 +1,18 @@
 #pragma once
 
 #include <optional>
+#include <stdexcept>
 
 #include <QByteArray>
 #include <QString>
 
 namespace quillo {
+
+/// The compressed pixels of a layer can't be inflated, or give others than were saved.
+class DamagedPixelsError : public std::runtime_error {
+public:
+    DamagedPixelsError() : std::runtime_error("the pixels of a layer are damaged") {}
+};
 
 /// The pixels of one layer as plain values, for background work to take along: premultiplied RGBA, 8 bits
 /// a channel, rows from top to bottom. At least one of the two forms is there.
@@ -30,8 +37,8 @@ void checkPixels(const LayerPixels& pixels);
 /// equal bytes.
 LayerPixels compressPixels(LayerPixels pixels);
 
-/// The raw bytes, inflated when only the compressed form is there. Throws std::runtime_error when that is
-/// damaged or doesn't hold exactly as many bytes as the size asks for.
+/// The raw bytes, inflated when only the compressed form is there. Throws DamagedPixelsError when that doesn't hold
+/// exactly as many bytes as the size asks for, or others than its checksum tells.
 QByteArray rawBytesOf(const LayerPixels& pixels);
 
 /// The hash of raw bytes that projects store: a signed number in hexadecimal digits.

@@ -10,7 +10,7 @@
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/editor_session.h"
 #include "app/engine/session/engine_session_holder.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/document_messages.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/mesh/layer_mesh_sync.h"
 #include "app/settings/database/preferences_store.h"
@@ -83,7 +83,7 @@ Task<bool> ArtworkOpener::open(EditorSession& session, QString path, int resolut
     } catch (...) {
         error = currentErrorText();
     }
-    if (alive) reportLoadRefused(notices_, currentMessages().couldNotOpenTheFileError(error));
+    if (alive) reportLoadRefused(notices_, documentMessages().couldNotOpenTheFileError(error));
     co_return false;
 }
 

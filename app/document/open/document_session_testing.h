@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/engine/context/editor_session.h"
-#include "app/rig/geometry/editing_session_testing.h"
+#include "app/engine/context/editing_session_testing.h"
 
 namespace quillo {
 

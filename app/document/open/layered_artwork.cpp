@@ -44,7 +44,7 @@ public:
         return LayerDocument::fromJson(metadata);
     }
 
-    void checkSize(const ImageLayer& layer, const AppLocalizations& messages) const {
+    void checkSize(const ImageLayer& layer, const DocumentMessages& messages) const {
         const Picture picture = pictureOf(layer.id);
         if (picture.width <= kMostPixelsPerSide && picture.height <= kMostPixelsPerSide) return;
         throw std::runtime_error(
@@ -87,7 +87,7 @@ private:
 };
 
 LayeredArtwork readPsd(const EngineBindings& engine, const QString& path, int downsampleFactor,
-                       const AppLocalizations& messages) {
+                       const DocumentMessages& messages) {
     const EngineLayerStore store(engine);
     LayeredArtwork artwork{.document = store.read(path, downsampleFactor)};
     const std::vector<ImageLayer*> layers = pixelLayers(artwork.document.rootLayers);
@@ -97,7 +97,7 @@ LayeredArtwork readPsd(const EngineBindings& engine, const QString& path, int do
     return artwork;
 }
 
-LayeredArtwork readPictures(const QString& folder, const AppLocalizations& messages) {
+LayeredArtwork readPictures(const QString& folder, const DocumentMessages& messages) {
     PictureImport import = readPictureFolder(folder, messages);
     LayeredArtwork artwork{.document = std::move(import.document)};
     for (const ImageLayer* layer : pixelLayers(artwork.document.rootLayers))
@@ -106,7 +106,7 @@ LayeredArtwork readPictures(const QString& folder, const AppLocalizations& messa
     return artwork;
 }
 
-LayeredArtwork readPicture(const QString& path, const AppLocalizations& messages) {
+LayeredArtwork readPicture(const QString& path, const DocumentMessages& messages) {
     const QString name = displayNameOf(path);
     const QImage picture = decodeImageFile(path, name, messages);
     const LayerFields fields{.id = 1, .name = name, .width = picture.width(), .height = picture.height()};
@@ -122,15 +122,15 @@ LayeredArtwork readPicture(const QString& path, const AppLocalizations& messages
 }  // namespace
 
 Task<LayeredArtwork> loadPsdArtwork(const EngineWorkerService& workers, QString path, int downsampleFactor) {
-    return workers.runWithEngineInWorker(readPsd, std::move(path), downsampleFactor, currentMessages());
+    return workers.runWithEngineInWorker(readPsd, std::move(path), downsampleFactor, documentMessages());
 }
 
 Task<LayeredArtwork> loadPictureFolder(QString folder) {
-    return runInBackground(readPictures, std::move(folder), currentMessages());
+    return runInBackground(readPictures, std::move(folder), documentMessages());
 }
 
 Task<LayeredArtwork> loadPicture(QString path) {
-    return runInBackground(readPicture, std::move(path), currentMessages());
+    return runInBackground(readPicture, std::move(path), documentMessages());
 }
 
 }  // namespace quillo

@@ -43,6 +43,8 @@ void DocumentFileState::reset() {
     artworkPath.clear();
     projectId.clear();
     fileStamp.reset();
+    isFileDamaged = false;
+    autosave = {};
     savedPixels_.clear();
     cloudProjectId.set(std::nullopt);
     cover.set({});

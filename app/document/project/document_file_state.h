@@ -8,7 +8,7 @@
 #include <QString>
 
 #include "app/base/change_notifier.h"
-#include "app/files/bundle/file_stamp.h"
+#include "app/document/project/autosave_file.h"
 
 namespace quillo {
 
@@ -25,7 +25,9 @@ public:
 
     QString artworkPath{};  // what the document was made from; empty when unknown
     QString projectId{};
-    std::optional<FileStamp> fileStamp{};  // of the project file after the latest save
+    std::optional<FileStamp> fileStamp{};  // of the project file as it was opened or saved here
+    bool isFileDamaged = false;            // it holds more than could be read: the next save keeps it beside the new one
+    AutosaveFile autosave{};               // this document's own, if there is one
     ValueNotifier<std::optional<QString>> cloudProjectId;
     ValueNotifier<QByteArray> cover;  // PNG; saved with the document
 

@@ -1,5 +1,6 @@
 #include "app/document/project/file_names.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 
@@ -16,6 +17,16 @@ QString displayNameOf(const QString& path) {
 QString projectFileNameFor(const QString& path) { return displayNameOf(path) + QStringLiteral(".qilproject"); }
 QString runtimeFileNameFor(const QString& path) { return displayNameOf(path) + QStringLiteral(".qilruntime"); }
 QString autosavePathOf(const QString& projectPath) { return projectPath + QStringLiteral(".autosave"); }
+
+QString freeDamagedPathFor(const QString& projectPath) {
+    const QFileInfo file(projectPath);
+    for (int number = 1;; ++number) {
+        const QString mark = number == 1 ? QStringLiteral("damaged") : QStringLiteral("damaged-%1").arg(number);
+        const QStringList name{file.completeBaseName(), mark, file.suffix()};
+        const QString path = file.absoluteDir().filePath(name.join(u'.'));
+        if (!QFileInfo::exists(path)) return path;
+    }
+}
 
 void deleteFileQuietly(const QString& path) {
     if (const QFileInfo file(path); file.isFile() || file.isSymLink()) QFile::remove(path);

@@ -14,6 +14,8 @@ QString projectFileNameFor(const QString& path);  // "face.qilproject"
 QString runtimeFileNameFor(const QString& path);  // "face.qilruntime"
 
 QString autosavePathOf(const QString& projectPath);
+/// Where a damaged project stays when a sound one takes its place: "face.damaged.qilproject", or the next free name.
+QString freeDamagedPathFor(const QString& projectPath);
 
 /// Removes a file that may be absent or impossible to remove; never a folder.
 void deleteFileQuietly(const QString& path);

@@ -82,6 +82,7 @@ Json layerTranslationsToJson(DocumentState& document) {
     Json object = Json::object();
     if (!document.layers.document()) return object;
     forEachLayer(document.layers.document()->rootLayers, [&](const LayerNode& layer) {
+        if (layer.kind() == LayerKind::group) return;  // it moves nothing
         const QPointF offset = document.layers.looks().offsetOf(layer.id).value();
         if (offset.x() != 0 || offset.y() != 0) object[std::to_string(layer.id)] = pointToJson(offset);
     });

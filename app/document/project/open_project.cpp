@@ -12,7 +12,7 @@
 #include "app/document/model/layer_geometry.h"
 #include "app/document/model/layer_pixel_store.h"
 #include "app/files/bundle/project_sections.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/pose_messages.h"
 #include "app/rig/commands/stored_deltas.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/expressions/key_package_list.h"
@@ -156,7 +156,7 @@ void completeRecords(DocumentState& document) {
     mergeCages(document);
 
     expressions.ensureBase(meshes, document.layers);
-    packages.adoptLegacySamples(expressions, [](qint64 number) { return currentMessages().expressionNumber(number); });
+    packages.adoptLegacySamples(expressions, [](qint64 number) { return poseMessages().expressionNumber(number); });
     expressions.ensureBaseDeltas(meshes, document.layers);
     packages.pruneReferences(document.part<KernelRegionSet>().ids(), expressions.ids());
     document.part<PairList>().retainExpressions(expressions.ids());

@@ -5,7 +5,7 @@
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/layer_clipboard.h"
 #include "app/document/project/remap_records.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/common_messages.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
@@ -35,7 +35,7 @@ public:
             const int* parentId = layer.parentId ? ids_.layers.get(*layer.parentId) : nullptr;
             CopyPlace place{.offset = kPasteOffset, .index = layer.index};
             if (parentId) place.parentId = *parentId;
-            if (isTop) place.name = currentMessages().nameCopy(layer.snapshot.node["name"].get<QString>());
+            if (isTop) place.name = commonMessages().nameCopy(layer.snapshot.node["name"].get<QString>());
             insertLayerCopy(layer, place);
         }
         document_.selection.select(*ids_.layers.get(layers.front().id));

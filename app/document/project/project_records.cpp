@@ -7,7 +7,7 @@
 #include "app/document/model/document_state.h"
 #include "app/document/project/layer_look_sections.h"
 #include "app/files/bundle/project_sections.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/pose_messages.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/expressions/key_package_list.h"
 #include "app/rig/model/groups/layer_groups.h"
@@ -127,7 +127,7 @@ void addKernel(ProjectSections& sections) {
         [](DocumentState& document) { return unlessEmpty(document.part<PairList>().toJson()); },
         [](DocumentState& document, const Json& list) {
             document.part<PairList>().replaceFromJson(
-                list, [](qint64 number) { return currentMessages().pairNumber(number); });
+                list, [](qint64 number) { return poseMessages().pairNumber(number); });
         });
     add(
         sections, "kernelRegions",
@@ -143,7 +143,11 @@ void addKernel(ProjectSections& sections) {
 
     add(
         sections, "kernelSchema",
-        [](DocumentState& document) { return kernelSchemaToJson(document.part<SavedKernelFit>().schema); },
+        [](DocumentState& document) {
+            const auto& fit = document.part<SavedKernelFit>();
+            const bool isUntouched = fit.values.empty() && fit.schema == defaultKernelSchema();
+            return isUntouched ? Json() : kernelSchemaToJson(fit.schema);
+        },
         [](DocumentState& document, const Json& json) {
             document.part<SavedKernelFit>().schema =
                 json.is_null() ? defaultKernelSchema() : readJson<KernelSchema>(json);
@@ -185,7 +189,11 @@ void addCalibration(ProjectSections& sections) {
 
 void addJoints(ProjectSections& sections) {
     add(
-        sections, "rotationRigs", [](DocumentState& document) { return document.part<JointRigStore>().toJson(); },
+        sections, "rotationRigs",
+        [](DocumentState& document) {
+            Json json = document.part<JointRigStore>().toJson();
+            return json["rigs"].empty() && json["restCache"].empty() ? Json() : json;
+        },
         [](DocumentState& document, const Json& json) {
             auto& joints = document.part<JointRigStore>();
             json.is_null() ? joints.reset() : joints.replaceFromJson(json);

@@ -160,7 +160,6 @@ TEST_F(ProjectRoundTrip, BadNumbersDontKeepAnybodyFromSaving) {
     document.part<MocapLibrary>().update([&](TrackerDataSet& data) {
         const TrackerFrame frame{.points = {{bad, 0, 0}}};
         data.snapshots.push_back(frame);
-        data.recordings.emplace_back("bad", "Bad", QDateTime::currentDateTime(), std::vector{frame});
         data.keyframes[0].tracking.frame = frame;
         data.keyframes[0].cagePose->layerCageDeltas.set(kFace, {{bad, 1}});
         data.keyframes[0].rigState->layers.get(kFace)->scale = bad;

@@ -4,7 +4,6 @@
 
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_pixel_store.h"
-#include "app/files/bundle/clean_numbers.h"
 #include "app/stage/model/depth/depth_store.h"
 #include "app/tracker/library/mocap_library.h"
 
@@ -28,14 +27,6 @@ std::vector<const LayerNode*> layersToWrite(const LayerList& roots) {
             if (layer.kind() == kind) layers.push_back(&layer);
         });
     return layers;
-}
-
-/// Takes come as frame files, which are shared: their frames may be larger than all else.
-TrackerDataSet trackerDataOf(const MocapLibrary& library) {
-    const TrackerDataSet& data = library.data();
-    TrackerDataSet copy{.snapshots = data.snapshots, .keyframes = data.keyframes, .groups = data.groups};
-    for (const Recording& recording : data.recordings) copy.recordings.push_back(storedRecording(recording));
-    return copy;
 }
 
 class ContentCollector {
@@ -98,7 +89,7 @@ ProjectContent collectBundleContent(DocumentState& document, const LayerPixelSto
     bundle.depthManifest = depthManifestToJson(depth);
     bundle.depthMaps = depthPngsOf(depth);
     if (options.includeMocap) {
-        bundle.tracker = trackerDataOf(document.part<MocapLibrary>());
+        bundle.tracker = document.part<MocapLibrary>().data();
     } else {
         bundle.sections["calibrationPairs"] = Json::array();
     }

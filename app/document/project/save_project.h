@@ -14,6 +14,7 @@ struct BundleSaveOptions {
     bool includeMocap = true;          // calibration, takes and captured keyframes
     bool changedTexturesOnly = false;  // without `includeTextures`: those changed since the latest save all the same
     std::optional<FileStamp> recoveryOf{};
+    std::optional<FileStamp> agreed{};  // what the artist lets go, though another program has saved it
 };
 
 /// A document as it was at one moment, ready for runInBackground(writeProjectBundle, path, content.bundle).

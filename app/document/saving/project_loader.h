@@ -3,6 +3,7 @@
 #include <QString>
 
 #include "app/base/task.h"
+#include "app/document/project/autosave_file.h"
 
 namespace quillo {
 
@@ -11,7 +12,6 @@ class EngineWorkerService;
 class NoticeCentre;
 class PreferencesStore;
 class ProjectSections;
-struct ProjectBundle;
 
 /// Makes project files the documents of editing sessions. One for the whole app.
 class ProjectLoader {
@@ -22,16 +22,20 @@ public:
         : sections_(sections), workers_(workers), preferences_(preferences), notices_(notices) {}
 
     /// Opens the project at `path`, or in its place the autosave `recovery` that was made of it; the document then
-    /// counts as modified. False when it could not be opened: the user was told, and the session is empty or as before.
-    Task<bool> loadProject(EditorSession& session, QString path, QString recovery = {});
+    /// counts as modified, and has that autosave as its own. False when it could not be opened: the user was told, and
+    /// the session is empty or as before. Pictures that are damaged, now or when they are first looked at, are taken from
+    /// the artwork; the user is told which layers lack theirs.
+    Task<bool> loadProject(EditorSession& session, QString path, AutosaveFile recovery = {});
 
     /// Reads the pixels of the document's artwork again, at 1/`factor` of their size. Nothing happens without layered
     /// artwork on disk.
     Task<> reloadLayersAtResolution(EditorSession& session, int factor);
 
 private:
-    Task<> load(EditorSession& session, QString path, QString recovery);
-    Task<> install(EditorSession& session, ProjectBundle bundle);
+    Task<> load(EditorSession& session, QString path, AutosaveFile recovery);
+    Task<bool> install(EditorSession& session, ProjectBundle bundle);
+    Task<> mendPictures(EditorSession& session);
+    void tellDamage(EditorSession& session, bool isWithoutDepth = false);
 
     const ProjectSections& sections_;
     const EngineWorkerService& workers_;

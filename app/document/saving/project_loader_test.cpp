@@ -3,14 +3,34 @@
 #include "app/base/files.h"
 #include "app/document/saving/saved_project_testing.h"
 #include "app/document/saving/working_resolution_watcher.h"
+#include "app/files/zip/zip_reader.h"
+#include "app/stage/model/depth/depth_store.h"
 
 namespace quillo {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
 
 struct ProjectLoaderTest : SavedProjectTest {
     void setResolution(const char* resolution) {
         preferences.setValue(preferences::kWorkingResolution, Json(resolution));
+    }
+    void damageTexture(int layer) {
+        ZipReader archive = ZipReader::openFile(project);
+        const ZipReader::Entry* const entry = archive.entries().get(QStringLiteral("textures/layer_%1.rgba").arg(layer));
+        QFile file(project);
+        ASSERT_TRUE(entry && file.open(QIODevice::ReadWrite));
+        file.seek(qint64(entry->offset) + 30 + 21 + qint64(entry->storedSize) / 2);
+        file.write("????");
+    }
+    static std::vector<QRgb> colours(DocumentSession& session) {
+        std::vector<QRgb> colours;
+        for (const ImageLayer* layer : pixelLayers(session.parts.document.layers.document()->rootLayers)) {
+            const QImage* const image = session.parts.images.image(layer->id);
+            colours.push_back(image ? image->pixel(0, 0) : 0);
+        }
+        return colours;
     }
     /// Gives one layer pixels that no artwork has.
     void paintMouth(DocumentSession& session) {
@@ -33,8 +53,9 @@ TEST_F(ProjectLoaderTest, RecoversEveryPictureWhateverTheResolution) {
     EXPECT_THAT(pixelWidths(quarter), ElementsAre(8, 16));
     autosave(quarter);
     ASSERT_TRUE(QFile::rename(artwork, moved));
+    crash(quarter);
     DocumentSession recovered;
-    ASSERT_TRUE(load(recovered, autosavePathOf(project)));
+    ASSERT_TRUE(recover(recovered));
     EXPECT_THAT(pixelWidths(recovered), ElementsAre(8, 16));
     EXPECT_TRUE(filesOf(recovered).isModified());
     EXPECT_EQ(filesOf(recovered).path(), project);
@@ -46,12 +67,75 @@ TEST_F(ProjectLoaderTest, RecoversEveryPictureWhateverTheResolution) {
     EXPECT_THAT(pixelWidths(whole), ElementsAre(32, 64));
     paintMouth(whole);
     autosave(whole);
-    const QByteArray left = readFile(autosavePathOf(project));
+    filesOf(recovered).fileStamp = readFileStamp(project);
     save(recovered);
-    writeFileReplacing(autosavePathOf(project), left);
+    crash(whole);
     DocumentSession mixed;
-    ASSERT_TRUE(load(mixed, autosavePathOf(project)));
+    ASSERT_TRUE(recover(mixed));
     EXPECT_THAT(pixelWidths(mixed), ElementsAre(32, 16));
+}
+
+TEST_F(ProjectLoaderTest, TakesDamagedPicturesFromTheArtwork) {
+    DocumentSession session;
+    ASSERT_TRUE(openArtwork(session));
+    save(session);
+    damageTexture(0);
+    damageTexture(1);
+    const QByteArray damaged = readFile(project);
+    {
+        DocumentSession mended;
+        ASSERT_TRUE(load(mended));
+        EXPECT_EQ(colours(mended), colours(session));
+        EXPECT_TRUE(filesOf(mended).isModified());
+        ASSERT_EQ(notices.notices().size(), 1u);
+        EXPECT_THAT(notices.notices()[0].message.toStdString(), Not(HasSubstr("face")));
+    }
+    ASSERT_TRUE(QFile::remove(artwork));
+    DocumentSession blank;
+    ASSERT_TRUE(load(blank));
+    EXPECT_THAT(pixelWidths(blank), ElementsAre(0, 0));
+    ASSERT_EQ(notices.notices().size(), 1u);
+    EXPECT_THAT(notices.notices()[0].message.toStdString(), HasSubstr("mouth, face"));
+
+    save(blank);
+    EXPECT_EQ(readFile(folder.filePath(QStringLiteral("face.damaged.qilproject"))), damaged);
+    save(blank);
+    EXPECT_FALSE(QFile::exists(folder.filePath(QStringLiteral("face.damaged-2.qilproject"))));
+}
+
+TEST_F(ProjectLoaderTest, OpensWithoutDamagedDepth) {
+    DocumentSession session, next;
+    ASSERT_TRUE(openArtwork(session));
+    session.parts.document.part<DepthStore>().applyLoaded({{0, {.image = QImage(1, 1, QImage::Format_RGBA8888), .png = "-"}}},
+                                                          {});
+    save(session);
+    ASSERT_TRUE(load(next));
+    EXPECT_TRUE(next.parts.document.part<DepthStore>().layers().empty());
+    ASSERT_EQ(notices.notices().size(), 1u);
+    EXPECT_THAT(notices.notices()[0].message.toStdString(), HasSubstr("depth"));
+}
+
+TEST_F(ProjectLoaderTest, RecoversWhatIsWholeInADamagedProject) {
+    DocumentSession session;
+    ASSERT_TRUE(openArtwork(session));
+    save(session);
+    autosave(session);
+    crash(session);
+    ASSERT_TRUE(QFile::remove(artwork));
+    damageTexture(0);
+    const QByteArray damaged = readFile(project).chopped(300);  // and its directory is gone
+    writeFileReplacing(project, damaged);
+
+    DocumentSession recovered;
+    ASSERT_TRUE(recover(recovered));
+    EXPECT_THAT(pixelWidths(recovered), ElementsAre(32, 0));
+    ASSERT_EQ(notices.notices().size(), 1u);
+    EXPECT_THAT(notices.notices()[0].message.toStdString(), HasSubstr(": face"));
+    save(recovered);
+    EXPECT_EQ(readFile(folder.filePath(QStringLiteral("face.damaged.qilproject"))), damaged);
+    DocumentSession next;
+    ASSERT_TRUE(load(next));
+    EXPECT_THAT(pixelWidths(next), ElementsAre(32, 0));
 }
 
 TEST_F(ProjectLoaderTest, FollowsTheChosenResolution) {

@@ -6,6 +6,7 @@
 #include <QBuffer>
 #include <QCoroFuture>
 #include <QCoroTimer>
+#include <QFileInfo>
 #include <QScopeGuard>
 
 #include "app/base/background.h"
@@ -35,6 +36,18 @@ QSize coverSizeOf(EditorSession& session) {
 
 DocumentFileState& filesOf(EditorSession& session) { return session.context().document.part<DocumentFileState>(); }
 
+/// A document's own file may have been saved by another studio since; about any other the artist was asked.
+ReplacedFile replacedBy(const DocumentFileState& files, const QString& path, const BundleSaveOptions& options) {
+    if (path != files.path() && QFileInfo(path) != QFileInfo(files.path())) return {};
+    ReplacedFile replaced{.isKnown = true, .stamp = options.agreed ? options.agreed : files.fileStamp};
+    if (files.isFileDamaged) replaced.keptAt = freeDamagedPathFor(path);
+    return replaced;
+}
+
+void removeLeftAutosaves(const QString& projectPath) {
+    for (AutosaveFile& autosave : takeLeftAutosaves(projectPath)) autosave.remove();
+}
+
 [[noreturn]] void throwSessionEnded() { throw std::runtime_error("the document was closed"); }
 
 }  // namespace
@@ -43,20 +56,29 @@ DocumentFileState& filesOf(EditorSession& session) { return session.context().do
 
 Task<> ProjectSaver::saveDocumentToPath(EditorSession& session, QString path, BundleSaveOptions options) {
     const WeakGuard alive = session.watch();
-    const QString autosave = autosavePathOf(path);
-    const ProjectContent content = co_await writeBundleSafely(session, path, options, true);
-    // An autosave under way would else come back after its removal.
-    co_await waitForWrites(autosave);
-    if (!alive) co_return deleteFileQuietly(autosave);
+    const std::function<Task<>()> save = [&]() -> Task<> {
+        if (!alive) throwSessionEnded();
+        const QString before = filesOf(session).path();
+        const ReplacedFile replaced = replacedBy(filesOf(session), path, options);
+        ProjectContent content = co_await collectInSteps(session, options, true);
+        const WrittenFile written =
+            co_await runInBackground(writeProjectBundle, path, std::move(content.bundle), replaced);
+        if (!replaced.isKnown) removeLeftAutosaves(path);  // of a project that was replaced
+        // An autosave under way would else come back after its removal.
+        co_await waitForWrites(autosavePathOf(before));
+        if (!alive) co_return;
 
-    DocumentFileState& files = filesOf(session);
-    files.setPath(path);
-    files.fileStamp = readFileStamp(path);
-    files.rememberSavedPixels(content.pixels);
-    deleteFileQuietly(autosave);
-    files.markAutosaved(content.edits);  // later edits were only in the file just removed
-    files.markSaved(content.edits);
-    notifyBundleWritten(files, path, true);
+        DocumentFileState& files = filesOf(session);
+        files.setPath(path);
+        files.fileStamp = written.stamp;
+        files.isFileDamaged = false;
+        files.rememberSavedPixels(content.pixels);
+        files.autosave.remove();
+        files.markAutosaved(content.edits);  // later edits were only in the file just removed
+        files.markSaved(content.edits);
+        notifyBundleWritten(files, path, true);
+    };
+    co_await inTurn(path, save);
 }
 
 Task<> ProjectSaver::saveAndWaitForSync(EditorSession& session, QString path, BundleSaveOptions options) {
@@ -70,37 +92,55 @@ Task<> ProjectSaver::saveEmptyProject(EditorSession& session, QString path) {
     const WeakGuard alive = session.watch();
     const LoadingScope loading(session);  // nothing else is opened here meanwhile
     const QString projectId = makeUuidV4();
-    const std::function<Task<ProjectBundle>()> collect = [&]() -> Task<ProjectBundle> {
+    WrittenFile written;
+    const std::function<Task<>()> write = [&]() -> Task<> {
         if (!alive) throwSessionEnded();
         ProjectBundle bundle{.projectId = projectId,
                              .cloudProjectId = filesOf(session).cloudProjectId.value(),
                              .sections = sections_.write(document)};
-        co_return bundle;
+        const ReplacedFile any;  // the artist was asked
+        written = co_await runInBackground(writeProjectBundle, path, std::move(bundle), any);
     };
-    co_await writeInTurn(path, collect);
-    deleteFileQuietly(autosavePathOf(path));  // of the project that was replaced
+    co_await inTurn(path, write);
+    removeLeftAutosaves(path);  // of the project that was replaced
     if (!alive) co_return;
 
     DocumentFileState& files = filesOf(session);
     files.projectId = projectId;
-    files.fileStamp = readFileStamp(path);
+    files.fileStamp = written.stamp;
     files.rememberSavedPixels({});
     files.setPath(path);
     files.markSaved();
 }
 
 Task<bool> ProjectSaver::autosaveDocument(EditorSession& session) {
-    DocumentFileState& files = filesOf(session);
-    if (files.path().isEmpty() || !session.context().document.layers.document()) co_return false;
+    const QString project = filesOf(session).path();
+    if (project.isEmpty() || !session.context().document.layers.document()) co_return false;
     const WeakGuard alive = session.watch();
-    const QString path = autosavePathOf(files.path());
-    const BundleSaveOptions options{
-        .includeTextures = false, .changedTexturesOnly = true, .recoveryOf = files.fileStamp};
-    const ProjectContent content = co_await writeBundleSafely(session, path, options, false);
-    if (!alive || autosavePathOf(files.path()) != path) co_return true;  // closed, or saved elsewhere meanwhile
-    files.markAutosaved(content.edits);
-    notifyBundleWritten(files, path, false);
+    AutosaveFile written;
+    const std::function<Task<>()> write = [&]() -> Task<> {
+        if (!alive) throwSessionEnded();
+        const BundleSaveOptions options{
+            .includeTextures = false, .changedTexturesOnly = true, .recoveryOf = filesOf(session).fileStamp};
+        // Recovering turns the rig to the front, too: an autosave need not disturb it.
+        ProjectContent content = co_await collectInSteps(session, options, false);
+        const AutosaveFile own = filesOf(session).autosave;
+        written = co_await runInBackground(writeAutosave, project, own, std::move(content.bundle));
+        if (!alive) co_return;
+        filesOf(session).autosave = written;
+        filesOf(session).markAutosaved(content.edits);
+    };
+    co_await inTurn(autosavePathOf(project), write);
+    if (alive) notifyBundleWritten(filesOf(session), written.path, false);
     co_return true;
+}
+
+Task<QByteArray> ProjectSaver::renderCover(EditorSession& session) {
+    const WeakGuard alive = session.watch();
+    co_await prepareCover(session);
+    if (!alive) co_return QByteArray();
+    const SessionRestorer restorer = session.putAtRest();
+    co_return renderProjectCover(session);
 }
 
 // ---- Writing ----
@@ -119,38 +159,29 @@ Task<> ProjectSaver::waitForWrites(QString path) {
     }
 }
 
-Task<ProjectContent> ProjectSaver::writeBundleSafely(EditorSession& session, QString path, BundleSaveOptions options,
-                                                     bool isManual) {
-    const WeakGuard alive = session.watch();
-    ProjectContent content;
-    const std::function<Task<ProjectBundle>()> collect = [&]() -> Task<ProjectBundle> {
-        if (alive) co_await prepareCover(session);
-        if (!alive) throwSessionEnded();
-        // Recovering turns the rig to the front, too: an autosave need not disturb it.
-        const auto restorer = isManual ? std::optional(session.putAtRest()) : std::nullopt;
-        content = collectContent(session, options);
-        co_return std::exchange(content.bundle, {});
-    };
-    co_await writeInTurn(path, collect);
-    co_return content;
-}
-
-/// Collects when the writes before are done.
-Task<> ProjectSaver::writeInTurn(QString path, std::function<Task<ProjectBundle>()> collect) {
-    const auto write = std::make_shared<QPromise<void>>();
-    write->start();
-    const std::shared_ptr<QPromise<void>> earlier = std::exchange(pending_[path], write);
+/// Begins when the writes before are done.
+Task<> ProjectSaver::inTurn(QString path, std::function<Task<>()> write) {
+    const auto turn = std::make_shared<QPromise<void>>();
+    turn->start();
+    const std::shared_ptr<QPromise<void>> earlier = std::exchange(pending_[path], turn);
     const auto finish = qScopeGuard([&] {
-        if (const auto latest = pending_.find(path); latest != pending_.end() && latest->second == write)
+        if (const auto latest = pending_.find(path); latest != pending_.end() && latest->second == turn)
             pending_.erase(latest);
-        write->finish();
+        turn->finish();
     });
     if (earlier) {
         const QFuture<void> done = earlier->future();
         co_await done;
     }
-    ProjectBundle bundle = co_await collect();
-    co_await runInBackground(writeProjectBundle, path, std::move(bundle));
+    co_await write();
+}
+
+Task<ProjectContent> ProjectSaver::collectInSteps(EditorSession& session, BundleSaveOptions options, bool isAtRest) {
+    const WeakGuard alive = session.watch();
+    co_await prepareCover(session);
+    if (!alive) throwSessionEnded();
+    const auto restorer = isAtRest ? std::optional(session.putAtRest()) : std::nullopt;
+    co_return collectContent(session, options);
 }
 
 ProjectContent ProjectSaver::collectContent(EditorSession& session, const BundleSaveOptions& options) {

@@ -27,7 +27,8 @@ public:
     std::function<Task<>()> waitForUploads;
 
     /// Makes `path` the document's file. Throws what kept the file from being written; the file and the document's
-    /// state are then as before. Also throws when the session ends before its turn.
+    /// state are then as before: FileChangedError when the document's own file was written by another program and
+    /// `options` don't agree to that. Also throws when the session ends before its turn.
     Task<> saveDocumentToPath(EditorSession& session, QString path, BundleSaveOptions options = {});
 
     /// The same, and waits until the cloud has the file, too.
@@ -40,14 +41,16 @@ public:
     /// Writes what changed since the latest save beside the project file. False when there is nothing to write.
     Task<bool> autosaveDocument(EditorSession& session);
 
+    /// A picture of the document as its files show it: a PNG, or nothing.
+    Task<QByteArray> renderCover(EditorSession& session);
+
     /// Done when no write is under way.
     Task<> finishWrites();
 
 private:
-    Task<ProjectContent> writeBundleSafely(EditorSession& session, QString path, BundleSaveOptions options,
-                                           bool isManual);
+    Task<ProjectContent> collectInSteps(EditorSession& session, BundleSaveOptions options, bool isAtRest);
     ProjectContent collectContent(EditorSession& session, const BundleSaveOptions& options);
-    Task<> writeInTurn(QString path, std::function<Task<ProjectBundle>()> collect);
+    Task<> inTurn(QString path, std::function<Task<>()> write);
     Task<> waitForWrites(QString path);
     Task<> prepareCover(EditorSession& session);
     QByteArray renderProjectCover(EditorSession& session);

@@ -4,6 +4,7 @@
 #include <QPromise>
 
 #include "app/document/saving/saved_project_testing.h"
+#include "app/files/zip/zip_reader.h"
 
 namespace quillo {
 
@@ -45,6 +46,7 @@ TEST_F(ProjectSaverTest, BeginsAnEmptyProject) {
     ASSERT_TRUE(openArtwork(old));
     save(old);
     autosave(old);
+    crash(old);
 
     const QString missing = folder.filePath(QStringLiteral("missing/new.qilproject"));
     EXPECT_TRUE(QCoro::waitFor(fails(saver.saveEmptyProject(session, missing))));
@@ -55,6 +57,10 @@ TEST_F(ProjectSaverTest, BeginsAnEmptyProject) {
     EXPECT_EQ(filesOf(session).path(), project);
     EXPECT_FALSE(filesOf(session).isModified());
     EXPECT_FALSE(session.isLoading());
+    const ZipReader archive = ZipReader::openFile(project);
+    std::vector<std::string> parts;
+    for (const auto& [name, entry] : archive.entries()) parts.push_back(name.toStdString());
+    EXPECT_THAT(parts, testing::ElementsAre("qilproject", "rig/cages.json", "mocap/calibration.json", "project.json"));
     ASSERT_TRUE(load(next));
     EXPECT_FALSE(next.parts.document.layers.document());
     EXPECT_EQ(filesOf(next).projectId, filesOf(session).projectId);

@@ -4,7 +4,6 @@
 
 #include "app/base/background.h"
 #include "app/base/json_record.h"
-#include "app/document/project/file_names.h"
 #include "app/files/bundle/bundle_format.h"
 #include "app/files/zip/zip_reader.h"
 
@@ -15,7 +14,7 @@ namespace {
 /// Null when it can't be read.
 Json readProjectEntry(const QString& path) {
     try {
-        ZipReader archive = ZipReader::openFile(path);
+        ZipReader archive = ZipReader::openDamagedFile(path);
         const ZipReader::Entry* entry = archive.entries().get(bundle::kProjectEntry);
         return entry ? parseJson(archive.read(*entry)) : Json();
     } catch (const std::exception&) {
@@ -50,20 +49,22 @@ std::map<int, QSize> readTextureSizes(const QString& projectPath) {
     return sizes;
 }
 
-Task<std::optional<RecoveryCandidate>> findAutosave(QString projectPath) {
-    const QString path = autosavePathOf(projectPath);
-    const QFileInfo autosave(path);
-    if (!autosave.isFile()) co_return std::nullopt;
-    RecoveryCandidate candidate{.path = path, .modified = autosave.lastModified()};
-    const std::optional<FileStamp> madeOf = co_await runInBackground(readRecoveryOf, path);
+Task<std::vector<RecoveryCandidate>> findAutosaves(QString projectPath) {
     const std::optional<FileStamp> project = readFileStamp(projectPath);
-    if (madeOf) {
-        candidate.isStale = project && *project != *madeOf;
-    } else if (project && candidate.modified.toMSecsSinceEpoch() <= project->modified) {
-        deleteFileQuietly(path);
-        co_return std::nullopt;
+    std::vector<RecoveryCandidate> candidates;
+    std::vector<AutosaveFile> left = takeLeftAutosaves(projectPath);
+    for (AutosaveFile& autosave : left) {
+        RecoveryCandidate candidate{.file = autosave, .modified = QFileInfo(autosave.path).lastModified()};
+        const std::optional<FileStamp> madeOf = co_await runInBackground(readRecoveryOf, autosave.path);
+        if (madeOf) {
+            candidate.isStale = project && *project != *madeOf;
+        } else if (project && candidate.modified.toMSecsSinceEpoch() <= project->modified) {
+            autosave.remove();
+            continue;
+        }
+        candidates.push_back(std::move(candidate));
     }
-    co_return candidate;
+    co_return candidates;
 }
 
 }  // namespace quillo

@@ -2,25 +2,27 @@
 
 #include <map>
 #include <optional>
+#include <vector>
 
 #include <QDateTime>
 #include <QSize>
 #include <QString>
 
 #include "app/base/task.h"
-#include "app/files/bundle/file_stamp.h"
+#include "app/document/project/autosave_file.h"
 
 namespace quillo {
 
 /// Work that a crash left beside a project file.
 struct RecoveryCandidate {
-    QString path{};        // of the autosave
+    AutosaveFile file{};
     QDateTime modified{};  // local time
     bool isStale = false;  // the project file is another than the one that the autosave was made of
 };
 
-/// None when there is nothing to offer. Removes an autosave that tells nothing of its project and is no newer.
-Task<std::optional<RecoveryCandidate>> findAutosave(QString projectPath);
+/// The youngest first; none of a studio that still runs. Removes those that tell nothing of their project and are no
+/// newer.
+Task<std::vector<RecoveryCandidate>> findAutosaves(QString projectPath);
 
 /// The state of the project file that an autosave was made of; none when it doesn't tell or is unreadable.
 std::optional<FileStamp> readRecoveryOf(const QString& autosavePath);

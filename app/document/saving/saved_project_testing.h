@@ -47,14 +47,20 @@ struct SavedProjectTest : testing::Test {
         return widths;
     }
     bool openArtwork(DocumentSession& session) { return QCoro::waitFor(opener.openPsdDocument(session, artwork)); }
-    bool load(DocumentSession& session, const QString& recovery = {}) {
-        return QCoro::waitFor(loader.loadProject(session, project, recovery));
+    bool load(DocumentSession& session) { return QCoro::waitFor(loader.loadProject(session, project)); }
+    /// The project's youngest autosave, as after a crash.
+    bool recover(DocumentSession& session) {
+        const std::vector<AutosaveFile> left = takeLeftAutosaves(project);
+        return !left.empty() && QCoro::waitFor(loader.loadProject(session, project, left[0]));
     }
     void save(DocumentSession& session) { QCoro::waitFor(saver.saveDocumentToPath(session, project)); }
     void autosave(DocumentSession& session) {
         filesOf(session).markModified();
         QCoro::waitFor(saver.autosaveDocument(session));
     }
+
+    /// What a studio that was killed no longer holds.
+    static void crash(DocumentSession& session) { filesOf(session).autosave = {}; }
 
     QTemporaryDir folder;
     const QString artwork = folder.filePath(QStringLiteral("face.psd"));

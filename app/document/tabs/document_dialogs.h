@@ -20,6 +20,7 @@ struct SaveFileSuggestion {
 
 enum class UnsavedAnswer { save, discard, cancel };
 enum class RecoveryAnswer { restore, discard, later };
+enum class ReplaceAnswer { saveAs, replace, cancel };
 
 /// What opening, saving and closing ask the artist.
 class DocumentDialogs {
@@ -35,6 +36,8 @@ public:
     virtual Task<std::optional<BundleSaveOptions>> askSaveOptions() = 0;
     /// Before a changed document is closed.
     virtual Task<UnsavedAnswer> askUnsaved(QString name) = 0;
+    /// Before what another program has saved since is replaced.
+    virtual Task<ReplaceAnswer> askReplace(QString name) = 0;
     /// Closing the dialog without an answer means `later`.
     virtual Task<RecoveryAnswer> promptRecovery(QString name, RecoveryCandidate candidate) = 0;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <chrono>
+#include <vector>
 
 #include <QHashFunctions>
 #include <QString>
@@ -22,6 +23,20 @@ public:
 
     const ByKind& stages() const { return stages_; }
     const OrderedMap<int, ByKind>& layers() const { return layers_; }
+
+    double totalMs() const;
+    struct LayerTotal {
+        int layer;
+        double ms;
+        ByKind kinds;
+    };
+    /// The dearest first.
+    std::vector<LayerTotal> heaviestLayers(std::size_t count) const;
+    /// The kinds of work of all layers together, and the stages.
+    ByKind totals() const;
+
+    void forgetLayer(int layer);
+    void clear();
 
 private:
     void poke();

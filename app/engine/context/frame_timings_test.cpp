@@ -24,5 +24,26 @@ TEST(FrameTimings, SmoothsAndTellsAtMostTwiceASecond) {
     EXPECT_EQ(notices, 1);
 }
 
+TEST(FrameTimings, TellsWhatIsHeaviest) {
+    FrameTimings timings;
+    for (int layer = 1; layer <= 9; ++layer) timings.recordLayerCost("solve", layer, layer);
+    timings.recordLayerCost("paint", 2, 20);
+    timings.record("paint", 3);
+    EXPECT_DOUBLE_EQ(timings.totalMs(), 45 + 20 + 3);
+    const auto heaviest = timings.heaviestLayers(2);
+    ASSERT_EQ(heaviest.size(), 2u);
+    EXPECT_EQ(heaviest[0].layer, 2);
+    EXPECT_DOUBLE_EQ(heaviest[0].ms, 22);
+    EXPECT_EQ(heaviest[1].layer, 9);
+    EXPECT_DOUBLE_EQ(*timings.totals().get("paint"), 23);
+
+    int notices = 0;
+    const Subscription subscription = timings.listen([&] { ++notices; });
+    timings.forgetLayer(2);
+    timings.forgetLayer(2);
+    EXPECT_EQ(notices, 1);
+    EXPECT_EQ(timings.heaviestLayers(1)[0].layer, 9);
+}
+
 }  // namespace
 }  // namespace quillo

@@ -8,6 +8,8 @@
 
 namespace quillo {
 
+struct LiveDriveRequest;
+
 /// What edits and tools ask of the live preview.
 class LiveRigPort {
 public:
@@ -22,9 +24,15 @@ public:
     /// How the layers above move a layer's first cage, a point per control point; none without a live model.
     /// `withPoses` adds the layer's own poses.
     virtual std::optional<std::vector<QPointF>> childComposition(int layer, bool withPoses) = 0;
+    /// Drives the preview from outside the document, such as by a tracker; nothing while there is no model.
+    virtual void forwardLiveDrive(const LiveDriveRequest&) {}
+    /// No tracker drives the expressions any more.
+    virtual void forgetTrackedFace() {}
     /// How far the preview moves the points of a layer's first cage at this moment, as x, y pairs; empty while
     /// it shows nothing live. Asking has the layer's cage read back from then on. Until the next frame.
     virtual std::span<const float> liveCageDeltas(int /*layer*/) { return {}; }
+    /// The same for where physics has the nodes of a layer, in the layer's pixels.
+    virtual std::span<const QPointF> livePhysicsNodes(int /*layer*/) { return {}; }
 };
 
 }  // namespace quillo

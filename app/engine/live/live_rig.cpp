@@ -20,6 +20,7 @@
 #include "app/engine/session/live_model_session.h"
 #include "app/rig/ffd/ffd_basis_cache.h"
 #include "app/rig/model/expressions/key_package_list.h"
+#include "app/rig/model/live/key_values.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
@@ -112,6 +113,7 @@ void LiveRig::listen() {
     listeners_.listen(with_.commands, both);
     listeners_.listen(document_.part<EyeKeyframeStore>(), both);
     listeners_.listen(document_.part<KeyPackageList>(), rebuild);
+    listeners_.listen(document_.part<KeyValues>(), [this] { wake(); });
     listeners_.listen(with_.bases.revision(), [this] { forceRebuild(); });
     listeners_.listen(document_.part<PhysicsModelStore>(), [this] {
         uploader_.markPhysicsDirty();
@@ -129,9 +131,8 @@ void LiveRig::listen() {
     listeners_.listen(document_.part<CanvasGesture>().active, upload);
     for (const ChangeNotifier* source : with_.modelSources) listeners_.listen(*source, rebuild);
     for (const ChangeNotifier* source : with_.inputSources) listeners_.listen(*source, upload);
-    if (with_.clips)
-        listeners_.listen(with_.clips->requested(),
-                          [this](const ClipRequest& request) { forwardLiveDrive({.clips = {request}}); });
+    listeners_.listen(document_.part<PlayingClips>().requested,
+                      [this](const ClipRequest& request) { forwardLiveDrive({.clips = {request}}); });
 }
 
 void LiveRig::onLayersChange() {
@@ -263,6 +264,30 @@ Task<bool> LiveRig::rebuildModel(bool force) {
     co_return false;
 }
 
+Task<std::unique_ptr<LiveModelSession>> LiveRig::openThumbnailSession() {
+    const WeakGuard alive = guard_.watch();
+    const int document = document_.layers.documentRevision();
+    const auto isCurrent = [&] { return alive && document_.layers.documentRevision() == document; };
+    co_await ensureBases();
+    std::unique_ptr<LiveModelSession> session;
+    if (!isCurrent()) co_return session;
+    std::optional<RuntimeModelBytes> made = co_await with_.models.buildLive();
+    if (!isCurrent() || !made) co_return session;
+    std::vector<int> layers = layersWithCage();
+    std::erase_if(layers, [&](int layer) { return !with_.bases.isCurrent(layer); });
+    CoreModelPtr loaded = co_await loadLiveModel(with_.engine, with_.workers, made->bytes, std::move(layers));
+    if (!isCurrent() || !loaded) co_return session;
+
+    // The light on the editor's layers follows the preview alone.
+    std::vector<std::pair<LayerNode*, LiveOrientation>> turned;
+    forEachLayer(document_.layers.document()->rootLayers,
+                 [&](LayerNode& layer) { turned.push_back({&layer, layer.liveOrientation}); });
+    session = std::make_unique<LiveModelSession>(with_.core, std::move(loaded), with_.editor, document_.layers);
+    session->turnsEditorLayers = false;
+    for (const auto& [layer, orientation] : turned) layer->liveOrientation = orientation;
+    co_return session;
+}
+
 void LiveRig::switchModel(std::unique_ptr<LiveModelSession> session, const LiveModelInputs& inputs) {
     auto old = std::exchange(model_, std::move(session));
     model_->readsUndrawnLayers = true;
@@ -294,9 +319,10 @@ void LiveRig::switchModel(std::unique_ptr<LiveModelSession> session, const LiveM
 }
 
 void LiveRig::playRunningClips() {
-    if (!with_.clips) return;
+    const auto& playing = document_.part<PlayingClips>();
+    if (!playing.running) return;
     LiveDriveRequest drive;
-    for (const QString& clip : with_.clips->runningClipIds()) drive.clips.push_back({ClipEventKind::play, clip});
+    drive.clips = playing.running();
     if (!drive.clips.empty()) model_->applyDriveRequest(drive);
 }
 
@@ -393,16 +419,16 @@ bool LiveRig::runUploads(bool force) {
 }
 
 bool LiveRig::driveParameters() {
-    if (!with_.parameters) return false;
+    const auto& asked = document_.part<KeyValues>();
     LiveDriveRequest drive;
     for (const KeyPackage& package : document_.part<KeyPackageList>().packages()) {
-        const double value = with_.parameters->valueOf(package.id);
+        const double value = asked.valueOf(package.id);
         if (const auto [sent, isNew] = sentParameters_.try_emplace(package.id, value); isNew || sent->second != value) {
             sent->second = value;
             drive.parameters.set(package.id, value);
         }
         if (!package.useDirection) continue;
-        const QPointF direction = with_.parameters->directionOf(package.id);
+        const QPointF direction = asked.directionOf(package.id);
         if (const auto [sent, isNew] = sentDirections_.try_emplace(package.id, direction);
             isNew || sent->second != direction) {
             sent->second = direction;
@@ -417,6 +443,12 @@ bool LiveRig::driveParameters() {
 void LiveRig::forwardLiveDrive(const LiveDriveRequest& drive) {
     if (!model_) return;
     model_->applyDriveRequest(drive);
+    wake();
+}
+
+void LiveRig::forgetTrackedFace() {
+    if (!model_) return;
+    with_.core.Core_ClearKernelSample(model_->model());
     wake();
 }
 
@@ -439,6 +471,12 @@ std::span<const float> LiveRig::liveCageDeltas(int layer) {
     if (shownCages_.insert(layer) && model_) model_->setCageDeltaLayers(shownCages_);
     const std::vector<float>* const deltas = model_ && isAttached() ? model_->cageDeltas(layer) : nullptr;
     return deltas ? std::span<const float>(*deltas) : std::span<const float>();
+}
+
+std::span<const QPointF> LiveRig::livePhysicsNodes(int layer) {
+    if (physicsReadLayers_.insert(layer) && model_) mirrorPhysicsNodes(*model_);
+    const std::vector<QPointF>* const nodes = model_ && isAttached() ? physicsNodes_.get(layer) : nullptr;
+    return nodes ? std::span<const QPointF>(*nodes) : std::span<const QPointF>();
 }
 
 // ---- What a frame does to the document ----

@@ -22,14 +22,12 @@
 
 namespace quillo {
 
-class ClipRequests;
 class CommandStack;
 class EngineWorkerService;
 class FfdBasisCache;
 class FrameTimings;
 class LiveMeshRecord;
 class LiveModelSession;
-class ParameterValues;
 class RuntimeModelSource;
 struct LiveDriveRequest;
 struct LiveModelInputs;
@@ -47,8 +45,6 @@ struct LiveRigSurroundings {
 
     const EngineWorkerService* workers = nullptr;  // null: models are loaded on the UI thread
     LiveModelBudget* budget = nullptr;             // null: a released rig drops its model at once
-    const ParameterValues* parameters = nullptr;
-    const ClipRequests* clips = nullptr;
     /// Beside the document: a change of these needs another model, or only an upload.
     std::vector<const ChangeNotifier*> modelSources{};
     std::vector<const ChangeNotifier*> inputSources{};
@@ -76,6 +72,13 @@ public:
     void scheduleRebuild() override;
     std::optional<std::vector<QPointF>> childComposition(int layer, bool withPoses) override;
     std::span<const float> liveCageDeltas(int layer) override;
+    std::span<const QPointF> livePhysicsNodes(int layer) override;
+    void forwardLiveDrive(const LiveDriveRequest& drive) override;
+    void forgetTrackedFace() override;
+
+    /// A model of the document as it is now, beside the preview, for pictures of it. Null without a document or an
+    /// engine. The rig must outlive it. Throws LiveRigError and RuntimeBlobError.
+    Task<std::unique_ptr<LiveModelSession>> openThumbnailSession();
 
     /// Makes another model; without `force` only when the document's structure has changed. True when the
     /// model is up to date afterwards, false also when a later rebuild overtook this one.
@@ -83,8 +86,6 @@ public:
 
     /// One frame; `dt` in seconds. The rig's own ticker calls it, as long as something moves.
     void frame(double dt);
-    /// Drives the preview from outside the document, such as by a tracker; nothing while there is no model.
-    void forwardLiveDrive(const LiveDriveRequest& drive);
 
     /// Null while there is none. Replaced by each rebuild: keep it for one call only. What drives it here, the rig
     /// may sleep through: see forwardLiveDrive().
@@ -99,10 +100,6 @@ public:
     /// How long the first model took.
     std::optional<double> lastReadyMs() const { return lastReadyMs_; }
 
-    /// Whose physics nodes are read back with each frame.
-    void setPhysicsReadLayers(OrderedSet<int> layers) { physicsReadLayers_ = std::move(layers); }
-    /// Null for a layer whose nodes are not read, or that has none.
-    const std::vector<QPointF>* physicsNodes(int layer) const { return physicsNodes_.get(layer); }
     /// Where physics brings a layer that is not drawn itself; the document's mesh shows it before physics.
     std::shared_ptr<const LiveMeshRecord> undrawnMesh(int layer) const {
         return undrawnMeshes_.valueOr(layer, nullptr);
@@ -196,7 +193,8 @@ private:
     std::unordered_map<QString, QPointF> sentDirections_;
 
     OrderedSet<int> shownCages_;  // layers that liveCageDeltas() was asked for
-    OrderedSet<int> physicsReadLayers_;
+    OrderedSet<int> physicsReadLayers_;  // that livePhysicsNodes() was asked for
+    std::vector<float> physicsRead_;
     OrderedMap<int, std::vector<QPointF>> physicsNodes_;
     std::unordered_map<int, std::vector<float>> rigVertices_;  // before physics
     OrderedSet<int> rigVertexLayers_;                          // those of the last read-back

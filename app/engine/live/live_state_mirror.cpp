@@ -45,9 +45,11 @@ void LiveRig::mirrorPhysicsNodes(LiveModelSession& session) {
             physicsNodes_.erase(layer);
             continue;
         }
-        std::vector<float> nodes(2 * std::size_t(count));
-        read(session.model(), layer, nodes.data(), count);
-        physicsNodes_.set(layer, pointsOf(nodes));
+        physicsRead_.resize(2 * std::size_t(count));
+        read(session.model(), layer, physicsRead_.data(), count);
+        std::vector<QPointF>& nodes = physicsNodes_[layer];
+        nodes.resize(std::size_t(count));
+        for (std::size_t i = 0; i < nodes.size(); ++i) nodes[i] = {physicsRead_[2 * i], physicsRead_[2 * i + 1]};
     }
 }
 

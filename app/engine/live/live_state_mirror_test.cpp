@@ -2,38 +2,11 @@
 
 #include "app/animation/model/physics_model_store.h"
 #include "app/engine/live/editor_ticker.h"
-#include "app/engine/live/live_document_testing.h"
-#include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/engine/live/posed_document_testing.h"
 
 namespace quillo {
 
 namespace {
-
-constexpr int kPose = kCaged + 1;
-
-PoseKeyframe keyframe(QPointF direction, QPointF delta) {
-    PoseKeyframe pose;
-    pose.dir = direction;
-    pose.deltas.assign(4, delta);
-    return pose;
-}
-
-// Two caged layers; the second is a pose layer that moves its cage by 8 pixels for a head turned aside.
-struct PosedStudio : LiveStudio {
-    PosedStudio() : LiveStudio(2) {
-        DocumentState& state = document.state;
-        state.layers.takeLayer(kPose);
-        state.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = kPose, .width = 40, .height = 40}),
-                                 {}, 0);
-        state.part<PoseKeyframeStore>().setKeyframes(kPose, {keyframe({0, 0}, {0, 0}), keyframe({1, 0}, {8, 0})});
-        rig.attach();
-        EXPECT_TRUE(waitUntil([&] { return rig.model() != nullptr; }));
-    }
-    double poseCageX() { return document.cages().firstCageOfLayer(kPose)->controlDeltas().front().x(); }
-    PoseDirection direction() { return *document.state.part<PoseDirectionState>().find(kPose); }
-
-    LiveRig rig{surroundings()};
-};
 
 struct Port final : LiveRigPort {
     int requests = 0;
@@ -89,14 +62,12 @@ TEST(LiveStateMirror, ReadsCostsAndPhysicsNodes) {
         model.layerId = kCaged;
         model.addNode(node);
     });
-    studio.rig.setPhysicsReadLayers({kCaged, kPose});
     studio.rig.frame(0.016);
-    ASSERT_TRUE(studio.rig.physicsNodes(kCaged));
-    EXPECT_EQ(studio.rig.physicsNodes(kCaged)->size(), 1u);
-    EXPECT_EQ(studio.rig.physicsNodes(kPose), nullptr);
+    EXPECT_EQ(studio.rig.livePhysicsNodes(kCaged).size(), 1u);
+    EXPECT_TRUE(studio.rig.livePhysicsNodes(kPose).empty());
     physics.set(kCaged, std::nullopt);
     studio.rig.frame(0.016);
-    EXPECT_EQ(studio.rig.physicsNodes(kCaged), nullptr);
+    EXPECT_TRUE(studio.rig.livePhysicsNodes(kCaged).empty());
 }
 
 TEST(LiveStatusNotifier, ShowsTheDocumentWithoutAModel) {

@@ -26,6 +26,7 @@ void request(const CoreBindings& core, CoreModel* model, const ClipRequest& clip
         core.Core_StopClip(model, id);
     } else {
         core.Core_PlayClip(model, id, 1, 0, 0, core.Core_ClipLoops(model, id) != 0, nullptr, 0);
+        if (clip.fromMs > 0) core.Core_SeekClip(model, id, float(clip.fromMs));
     }
 }
 

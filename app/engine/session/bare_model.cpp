@@ -87,6 +87,23 @@ std::unique_ptr<ImageLayer> readLayer(const CoreBindings& core, CoreModel* model
     return layer;
 }
 
+// Files hold the normals of lit layers scaled by the depth, and those of flat ones as they are: (128, 128, 255), which no
+// scaled normal can be.
+QImage unscaledNormals(QImage picture) {
+    for (int y = 0; y < picture.height(); ++y) {
+        uchar* const row = picture.scanLine(y);
+        for (int i = 0; i < 4 * picture.width(); i += 4) {
+            uchar* const normal = row + i;
+            const int depth = normal[3];
+            if (std::max({normal[0], normal[1], normal[2]}) > depth) continue;
+            if (depth == 0) normal[0] = normal[1] = 128, normal[2] = 255;  // nothing is left of it
+            else
+                for (int k = 0; k < 3; ++k) normal[k] = uchar((normal[k] * 255 + depth / 2) / depth);
+        }
+    }
+    return picture;
+}
+
 // Paints a layer's picture where it lies in the document, each pixel as it is: no mixing, since the
 // channels are no colours.
 QImage inPlace(const QImage& picture, const QTransform& placement, QSize document) {
@@ -130,8 +147,12 @@ BareModel readBareModel(const CoreBindings& core, CoreModel* model) {
         if (QImage picture = colours.picture(id, texture.width(), texture.height()); !picture.isNull())
             bare.pictures[id] = std::move(picture);
         if (!core.Core_LayerHasDepth(model, id)) continue;
-        if (const QImage depth = depths.picture(id, texture.width(), texture.height()); !depth.isNull())
-            bare.bakedPictures[id] = inPlace(depth, placement, {bare.document.width, bare.document.height});
+        if (QImage depth = depths.picture(id, texture.width(), texture.height()); !depth.isNull()) {
+            const LayerNode& placed = *bare.layers[id];  // its depth lies where the layer would without its turn
+            const QTransform upright(placed.scale, 0, 0, placed.verticalScale(), placement.dx(), placement.dy());
+            bare.bakedPictures[id] =
+                inPlace(unscaledNormals(std::move(depth)), upright, {bare.document.width, bare.document.height});
+        }
     }
     // Models name the bottom layer first, documents the top one.
     std::reverse(bare.document.rootLayers.begin(), bare.document.rootLayers.end());

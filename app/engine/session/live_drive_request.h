@@ -16,6 +16,7 @@ namespace quillo {
 struct ClipRequest {
     ClipEventKind kind = ClipEventKind::play;
     QString clipId{};
+    double fromMs = 0;  // where a clip begins to play
 };
 
 /// One tracked face.

@@ -168,7 +168,7 @@ void LiveModelSession::readLook(int layer) {
         looks_.opacityOf(layer, 1).set(look.opacity);
         if (look.blend >= kBlendNormal && look.blend <= kBlendColorBurn)
             looks_.blendModeOf(layer).set(LayerBlendMode(look.blend));
-        if (node) {
+        if (node && turnsEditorLayers) {
             node->liveOrientation.degrees = {look.poseDx, look.poseDy, look.poseRoll};
             if (look.poseContextSet) node->liveOrientation.anchor = {look.poseCentreX, look.poseCentreY};
         }

@@ -62,6 +62,8 @@ public:
 
     /// Takes over what the last frame changed, or all layers.
     void readBack(bool all = false);
+    /// Whether the editor's layers are lit as this model turns them.
+    bool turnsEditorLayers = true;
     /// Called at the end of each read-back.
     std::function<void()> afterReadBack;
 

@@ -46,8 +46,8 @@ TEST(LiveModelSession, ShowsAModelWithoutAnEditor) {
     const QImage* depth = session.bakedImage(kIris);
     ASSERT_TRUE(depth);
     EXPECT_EQ(depth->size(), QSize(64, 64));
-    EXPECT_EQ(depth->pixel(34, 10), qRgba(100, 100, 100, 100));
-    EXPECT_EQ(depth->pixel(37, 13), qRgba(100, 100, 100, 100));
+    EXPECT_EQ(depth->pixel(34, 10), qRgba(255, 255, 255, 100));
+    EXPECT_EQ(depth->pixel(37, 13), qRgba(255, 255, 255, 100));
     EXPECT_EQ(depth->pixel(33, 10), 0u);
     EXPECT_EQ(depth->pixel(38, 13), 0u);
     EXPECT_EQ(session.layerLightingMode(kIris).value(), LayerLight::lit);

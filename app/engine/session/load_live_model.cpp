@@ -3,7 +3,7 @@
 #include "app/engine/bindings/engine_values.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/session/engine_session_holder.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/common_messages.h"
 
 namespace quillo {
 
@@ -43,7 +43,7 @@ Task<CoreModelPtr> loadLiveModel(const EngineSessionHolder& session, const Engin
         loaded = load(engine, file, bases);
     }
     if (!loaded.model)
-        throw LiveRigError(loaded.error.isEmpty() ? currentMessages().thatDidNotWorkSentence() : loaded.error);
+        throw LiveRigError(loaded.error.isEmpty() ? commonMessages().thatDidNotWorkSentence() : loaded.error);
     co_return std::move(loaded.model);
 }
 

@@ -1,7 +1,7 @@
 #include "app/engine/session/model_catalogue.h"
 
 #include "app/engine/bindings/engine_values.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/pose_messages.h"
 
 namespace quillo {
 
@@ -41,15 +41,14 @@ std::optional<KernelSchema> readKernelSchema(const CoreBindings& core, CoreModel
 }
 
 std::optional<QString> kernelMismatchText(const KernelSchema& fit, const KernelSchema& sample) {
-    const AppLocalizations messages = currentMessages();
-    if (fit.source != sample.source) return messages.theFitWasTrainedOnExpectedSamples(fit.source, sample.source);
+    if (fit.source != sample.source) return poseMessages().theFitWasTrainedOnExpectedSamples(fit.source, sample.source);
     if (fit.features.size() != sample.features.size())
-        return messages.theFitExpectsExpectedFeaturesTheSample(fit.features.size(), sample.features.size());
+        return poseMessages().theFitExpectsExpectedFeaturesTheSample(fit.features.size(), sample.features.size());
     for (std::size_t i = 0; i < fit.features.size(); ++i)
         if (fit.features[i] != sample.features[i])
-            return messages.featureIndexIsValueTheFitExpects(i, sample.features[i], fit.features[i]);
+            return poseMessages().featureIndexIsValueTheFitExpects(i, sample.features[i], fit.features[i]);
     if (fit.cloudPoints != sample.cloudPoints)
-        return messages.theFitExpectsAExpectedPointCloud(fit.cloudPoints, sample.cloudPoints);
+        return poseMessages().theFitExpectsAExpectedPointCloud(fit.cloudPoints, sample.cloudPoints);
     return std::nullopt;
 }
 

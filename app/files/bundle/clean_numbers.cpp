@@ -5,7 +5,6 @@
 
 #include "app/base/json_record.h"
 #include "app/base/log.h"
-#include "app/files/tracker/frame_file.h"
 #include "app/files/tracker/tracker_entries.h"
 
 namespace quillo {
@@ -99,17 +98,6 @@ void cleanNumbers(TrackerDataSet& tracker) {
         count += cleanRecord(keyframe.rigState) + cleanRecord(keyframe.cagePose);
     }
     logReplacedNumbers("the tracker's data", count);
-}
-
-Recording storedRecording(const Recording& recording) {
-    try {
-        return recording.stored();
-    } catch (const FrameFileError&) {
-        Recording copy = recording;
-        std::vector<TrackerFrame> frames = copy.frames();
-        logReplacedNumbers("the take " + recording.name().toStdString(), cleanFrames(frames));
-        return Recording(recording.id(), recording.name(), recording.createdAt(), std::move(frames)).stored();
-    }
 }
 
 }  // namespace quillo

@@ -11,7 +11,6 @@
 
 namespace quillo {
 
-class Recording;
 struct TrackerDataSet;
 
 /// encodeCanonicalJson() that takes every number; adds to `replaced` how many were replaced.
@@ -19,7 +18,5 @@ QByteArray cleanJsonText(const Json& value, int& replaced);
 void logReplacedNumbers(const std::string& where, int count);
 
 void cleanNumbers(TrackerDataSet& tracker);
-/// Recording::stored() that takes every recording.
-Recording storedRecording(const Recording& recording);
 
 }  // namespace quillo

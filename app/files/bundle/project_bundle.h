@@ -11,14 +11,12 @@
 #include "app/base/failures.h"
 #include "app/base/json.h"
 #include "app/document/model/layer_pixels.h"
-#include "app/files/bundle/file_stamp.h"
+#include "app/files/bundle/bundle_file.h"
 #include "app/files/bundle/mesh_entry.h"
 #include "app/files/bundle/project_sections.h"
 #include "app/files/tracker/tracker_entries.h"
 
 namespace quillo {
-
-class ZipArchive;
 
 /// A layer with a mesh.
 struct BundleLayerRecord {
@@ -46,20 +44,19 @@ struct ProjectBundle {
     TrackerDataSet tracker{};
     std::optional<Json> depthManifest{};
     std::map<int, QByteArray> depthMaps{};  // PNG, by layer
+    bool isDepthDamaged = false;            // it was read without the two
 };
 
-/// Writes the bundle beside the target and puts it in its place when it is whole on disk: whatever happens, the
-/// target holds its old or its new content. Equal bundles give equal bytes. One path must not be written twice at
-/// a time. Numbers that are not finite don't keep a project from being saved: see clean_numbers.h. Throws FileError,
-/// ZipError or JsonError.
-void writeProjectBundle(const QString& path, ProjectBundle bundle);
-void writeBundleFile(const QString& path, const ZipArchive& archive);
+/// Writes the bundle as writeBundleFile() does it. Equal bundles give equal bytes. Numbers that are not finite don't
+/// keep a project from being saved: see clean_numbers.h. Throws FileError, ZipError or JsonError.
+WrittenFile writeProjectBundle(const QString& path, ProjectBundle bundle, const ReplacedFile& replaced = {});
 
 /// Throws BundleTooNewException, BundleDamagedException or another error that tells what is wrong with the file.
 /// Textures stay compressed; they are checked when they are inflated.
 ProjectBundle readProjectBundle(const QString& path);
 
-/// The textures of a bundle alone, by layer.
+/// The textures of a bundle alone, by layer: all that are whole, however damaged the file is. Throws FileError when it
+/// can't be opened.
 std::map<int, DeflatedBytes> readBundleTextures(const QString& path);
 
 /// Whether a version text is the same as another or newer. Three numbers count; what is no number is 0.

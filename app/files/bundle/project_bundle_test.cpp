@@ -180,12 +180,20 @@ TEST_F(ProjectBundleTest, RefusesWhatItCannotRead) {
     EXPECT_EQ(refusal([](OldBundle& b) { b.project["parts"] = {"rig/cages.json"}; }), "BundleDamagedException: rig/cages.json is missing");
     EXPECT_EQ(refusal([](OldBundle& b) { b.project["parts"] = {"rig/cages.json"}, b.entries["rig/cages.json"] = "[1]"; }),
               "BundleDamagedException: rig/cages.json is unreadable (expected an object, found a list)");
-    EXPECT_THAT(refusal([](OldBundle& b) { b.project.erase("psdPath"); }), HasSubstr("psdPath"));
+    EXPECT_THAT(refusal([](OldBundle& b) { b.project.erase("psdPath"); }),
+                AllOf(HasSubstr("project.json is unreadable ("), HasSubstr("psdPath")));
     EXPECT_THAT(refusal([](OldBundle& b) { b.project["layers"][0]["texWidth"] = "1"; }), HasSubstr("texWidth"));
 
     writeFileReplacing(path, ZipArchive().toBytes());
     EXPECT_THAT([&] { readProjectBundle(path); }, ThrowsMessage<std::runtime_error>("Invalid bundle: project.json missing"));
     EXPECT_THROW(readProjectBundle(folder.filePath("none")), FileError);
+}
+
+TEST_F(ProjectBundleTest, RefusesTextThatWouldTakeAllMemory) {
+    ZipArchive archive;
+    archive.addDeflated("project.json", {.data = QByteArray(500'000, 'x'), .size = 500'000'000});
+    writeFileReplacing(path, archive.toBytes());
+    EXPECT_THAT([&] { readProjectBundle(path); }, ThrowsMessage<BundleDamagedException>(HasSubstr("no text is as long")));
 }
 
 TEST_F(ProjectBundleTest, OpensWithoutDamagedDepth) {
@@ -255,6 +263,47 @@ TEST_F(ProjectBundleTest, KilledWhileSavingLeavesAWholeFile) {
     EXPECT_LT(replaced, 200);
 }
 
+TEST_F(ProjectBundleTest, TwoProgramsMaySaveAtOnce) {
+    ProjectBundle other = sampleBundle();
+    other.layers[0].texture = pixels(300, 9);
+    writeProjectBundle(path, other);
+    const QByteArray otherBytes = readFile(path);
+    writeProjectBundle(path, sampleBundle());
+    const QByteArray bytes = readFile(path);
+    for (int round = 0; round < 50; ++round) {
+        std::thread second([&] { writeProjectBundle(path, other); });
+        writeProjectBundle(path, sampleBundle());
+        second.join();
+        const QByteArray now = readFile(path);
+        ASSERT_TRUE(now == bytes || now == otherBytes) << "round " << round;
+    }
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("face.qilproject"));
+}
+
+TEST_F(ProjectBundleTest, ReplacesOnlyWhatItsWriterKnows) {
+    FileStamp known = writeProjectBundle(path, sampleBundle()).stamp;
+    EXPECT_EQ(known, readFileStamp(path));
+    std::atomic<int> replaced = 0;
+    for (int round = 0; round < 20; ++round) {
+        std::vector<std::thread> writers;
+        for (int i = 0; i < 3; ++i) {
+            writers.emplace_back([&, i] {
+                ProjectBundle bundle = sampleBundle();
+                bundle.psdPath = QString(round * 3 + i, 'x');
+                try {
+                    writeProjectBundle(path, bundle, {.isKnown = true, .stamp = known});
+                    ++replaced;
+                } catch (const FileChangedError& error) {
+                    EXPECT_NE(error.present, known);
+                }
+            });
+        }
+        for (std::thread& writer : writers) writer.join();
+        ASSERT_EQ(replaced, round + 1);
+        known = *readFileStamp(path);
+    }
+}
+
 TEST_F(ProjectBundleTest, FullDiskKeepsTheOldFile) {
     writeProjectBundle(path, sampleBundle());
     const QByteArray before = readFile(path);
@@ -271,7 +320,7 @@ TEST_F(ProjectBundleTest, FullDiskKeepsTheOldFile) {
     std::signal(SIGXFSZ, usualHandler);
 
     EXPECT_EQ(readFile(path), before);
-    EXPECT_FALSE(QFileInfo::exists(path + ".tmp"));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("face.qilproject"));
 }
 
 TEST(BundleMesh, DropsTrianglesThatPointOutside) {

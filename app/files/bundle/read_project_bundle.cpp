@@ -5,6 +5,7 @@
 #include "app/base/log.h"
 #include "app/files/bundle/bundle_format.h"
 #include "app/files/bundle/project_bundle.h"
+#include "app/files/zip/in_parallel.h"
 #include "app/files/zip/zip_reader.h"
 
 namespace quillo {
@@ -30,7 +31,7 @@ std::optional<int> layerInName(const QString& name, QLatin1StringView before, QL
 }
 
 Json readObject(ZipReader& archive, const ZipReader::Entry& entry) {
-    Json json = parseJson(archive.read(entry));
+    Json json = parseJson(archive.readText(entry));
     if (!json.is_object()) throwJsonType("an object", json);
     return json;
 }
@@ -75,12 +76,21 @@ DeflatedBytes readTexture(ZipReader& archive, const ZipReader::Entry& entry) {
     return entry.method == 8 ? archive.readDeflated(entry) : deflateBytes(archive.read(entry));
 }
 
+bool isWhole(const DeflatedBytes& texture) {
+    try {
+        return crc32Of(inflateBytes(texture.data, texture.size)) == texture.crc32;
+    } catch (const ZipError&) {
+        return false;
+    }
+}
+
 /// Pixels of another size than the layer's are of no use to anybody and left out.
 void readPixels(ZipReader& archive, int layer, LayerPixels& texture) {
     const ZipReader::Entry* entry = archive.entries().get(textureEntry(layer));
     const bool hasSize = texture.width > 0 && texture.height > 0;
     if (!entry || !hasSize || entry->size % 4 != 0 || entry->size / 4 != quint64(texture.width) * quint64(texture.height)) return;
-    DeflatedBytes bytes = readTexture(archive, *entry);
+    DeflatedBytes bytes{.data = "unreadable"};  // as good as damaged, which shows when it is inflated
+    runGuarded("ProjectBundleService: texture", [&] { bytes = readTexture(archive, *entry); });
     texture.compressed = std::move(bytes.data);
     texture.crc32 = bytes.crc32;
 }
@@ -130,6 +140,7 @@ void readDepth(ZipReader& archive, ProjectBundle& bundle) {
         logLine("ProjectBundleService", QStringLiteral("depth manifest unreadable (%1)").arg(currentErrorText()));
         bundle.depthManifest.reset();
         bundle.depthMaps.clear();
+        bundle.isDepthDamaged = true;
     }
 }
 
@@ -142,14 +153,7 @@ Json sectionsOf(Json project, bool isCurrentLayout) {
     return project;
 }
 
-}  // namespace
-
-ProjectBundle readProjectBundle(const QString& path) {
-    ZipReader archive = ZipReader::openFile(path);
-    const ZipReader::Entry* entry = archive.entries().get(kProjectEntry);
-    if (!entry) throw std::runtime_error("Invalid bundle: project.json missing");
-    Json project = readObject(archive, *entry);
-
+ProjectBundle readProject(ZipReader& archive, Json project) {
     const QString version = JsonRecord(project).get<QString>("version", QStringLiteral("1.0.0"));
     if (!versionAtLeast(kVersion, JsonRecord(project).get<QString>("readableFrom", {}))) throw BundleTooNewException(version);
     mergeParts(archive, project, version);
@@ -168,12 +172,33 @@ ProjectBundle readProjectBundle(const QString& path) {
     return bundle;
 }
 
-std::map<int, DeflatedBytes> readBundleTextures(const QString& path) {
+}  // namespace
+
+ProjectBundle readProjectBundle(const QString& path) {
     ZipReader archive = ZipReader::openFile(path);
+    const ZipReader::Entry* entry = archive.entries().get(kProjectEntry);
+    if (!entry) throw std::runtime_error("Invalid bundle: project.json missing");
+    try {
+        return readProject(archive, readObject(archive, *entry));
+    } catch (const JsonError&) {
+        throwUnreadable(kProjectEntry);
+    } catch (const ZipError&) {
+        throwUnreadable(kProjectEntry);
+    }
+}
+
+std::map<int, DeflatedBytes> readBundleTextures(const QString& path) {
+    ZipReader archive = ZipReader::openDamagedFile(path);
+    std::vector<std::pair<int, DeflatedBytes>> found;
+    for (const auto& [name, entry] : archive.entries()) {
+        const auto layer = layerInName(name, QLatin1StringView("textures/layer_"), QLatin1StringView(".rgba"));
+        if (layer) runGuarded("ProjectBundleService: texture", [&] { found.emplace_back(*layer, readTexture(archive, entry)); });
+    }
+    std::vector<char> whole(found.size());
+    inParallel(found.size(), [&](std::size_t i) { whole[i] = isWhole(found[i].second); });
     std::map<int, DeflatedBytes> textures;
-    for (const auto& [name, entry] : archive.entries())
-        if (const auto layer = layerInName(name, QLatin1StringView("textures/layer_"), QLatin1StringView(".rgba")))
-            textures[*layer] = readTexture(archive, entry);
+    for (std::size_t i = 0; i < found.size(); ++i)
+        if (whole[i]) textures[found[i].first] = std::move(found[i].second);
     return textures;
 }
 

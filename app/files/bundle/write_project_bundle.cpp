@@ -1,15 +1,6 @@
 #include <atomic>
-#include <cerrno>
-#include <cstring>
-#include <filesystem>
 #include <set>
 
-#include <QFile>
-#include <QFileInfo>
-#include <fcntl.h>
-#include <unistd.h>
-
-#include "app/base/files.h"
 #include "app/base/log.h"
 #include "app/files/bundle/bundle_format.h"
 #include "app/files/bundle/clean_numbers.h"
@@ -131,31 +122,9 @@ void addLayer(ZipArchive& archive, const BundleLayerRecord& layer) {
     }
 }
 
-/// Lets the disk begin with what is written while the rest is still being made, so that fsync() has less to wait for.
-class EagerFile : public QFile {
-public:
-    using QFile::QFile;
-
-private:
-    qint64 writeData(const char* data, qint64 size) override {
-        constexpr qint64 kStep = 8 * 1024 * 1024;
-        if (pos() - begun_ >= kStep) {
-            const int status = ::sync_file_range(handle(), begun_, pos() - begun_, SYNC_FILE_RANGE_WRITE);
-            if (status != 0 && (errno == EIO || errno == ENOSPC || errno == EDQUOT)) {  // fsync() need not tell it again
-                setErrorString(QString::fromLocal8Bit(std::strerror(errno)));
-                return -1;
-            }
-            begun_ = pos();
-        }
-        return QFile::writeData(data, size);
-    }
-
-    qint64 begun_ = 0;
-};
-
 }  // namespace
 
-void writeProjectBundle(const QString& path, ProjectBundle bundle) {
+WrittenFile writeProjectBundle(const QString& path, ProjectBundle bundle, const ReplacedFile& replaced) {
     inParallel(bundle.layers.size(), [&](std::size_t i) {
         LayerPixels& texture = bundle.layers[i].texture;
         if (!texture.hash && !texture.raw.isEmpty()) texture.hash = pixelHash(texture.raw);
@@ -174,32 +143,9 @@ void writeProjectBundle(const QString& path, ProjectBundle bundle) {
     for (const BundleLayerRecord& layer : bundle.layers) addLayer(archive, layer);
     addBundleTrackerEntries(archive, bundle.tracker);
 
-    writeBundleFile(path, archive);
+    const WrittenFile written = writeBundleFile(path, archive, replaced);
     logLine("ProjectBundleService", QStringLiteral("Saved bundle to ") + path);
-}
-
-void writeBundleFile(const QString& path, const ZipArchive& archive) {
-    const QFileInfo present(path);
-    const QString target = present.isSymLink() && present.exists() ? present.canonicalFilePath() : path;
-    EagerFile file(target + QStringLiteral(".tmp"));
-    const auto fail = [&](const QString& reason) { throw FileError(QStringLiteral("write"), path, reason); };
-    if (present.exists() && !present.isWritable()) fail(QStringLiteral("it is write-protected"));
-    // Unbuffered: a buffer can't say why it could not be emptied.
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered)) fail(file.errorString());
-    try {
-        archive.write(file);
-        if (::fsync(file.handle()) != 0) fail(QString::fromLocal8Bit(std::strerror(errno)));
-        if (present.exists()) file.setPermissions(present.permissions());
-        file.close();
-        std::error_code error;
-        std::filesystem::rename(file.filesystemFileName(), QFile(target).filesystemFileName(), error);
-        if (error) fail(QString::fromStdString(error.message()));
-    } catch (const std::exception& error) {
-        file.close();
-        file.remove();
-        if (dynamic_cast<const ZipError*>(&error)) fail(QString::fromUtf8(error.what()));
-        throw;
-    }
+    return written;
 }
 
 }  // namespace quillo

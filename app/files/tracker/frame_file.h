@@ -1,11 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <span>
 #include <stdexcept>
 #include <vector>
 
 #include <QByteArray>
 
+#include "app/base/ordered_set.h"
 #include "app/tracker/model/tracker_frame.h"
 
 namespace quillo {
@@ -16,11 +18,40 @@ public:
     using std::runtime_error::runtime_error;
 };
 
-/// The frames as a frame file (.vframes). Blend shapes are kept to 1/65534, points to 1/10000 within
-/// ±3.2768. Throws FrameFileError for a point that is not finite.
+/// Makes a frame file (.vframes) from frames as they come: a running take needs no more memory than its file. Blend
+/// shapes are kept to 1/65534, points to 1/10000 within ±3.2768.
+class FrameFileWriter {
+public:
+    /// Names known before the first frame spare finish() a copy of the file.
+    explicit FrameFileWriter(OrderedSet<QString> shapeNames = {}) : names_(std::move(shapeNames)) {}
+
+    /// `start` is the time that counts as 0. Throws FrameFileError, and adds nothing, for a point that is not finite.
+    void append(const TrackerFrame& frame, qint64 start = 0);
+    quint32 frameCount() const { return frameCount_; }
+    /// The whole file; the writer begins anew.
+    QByteArray finish();
+
+private:
+    /// Frames that were written while there were only so many names.
+    struct Stretch {
+        qsizetype start;
+        std::size_t names;
+    };
+    void writeHeader(QByteArray& file) const;
+    void widen();
+
+    OrderedSet<QString> names_;
+    QByteArray file_;
+    std::vector<Stretch> stretches_;
+    quint32 frameCount_ = 0;
+    qint64 firstTime_ = 0;
+    qint64 lastTime_ = 0;
+};
+
 QByteArray writeVFramesFile(std::span<const TrackerFrame> frames);
 
-/// Walks through a frame file. Every call throws FrameFileError where the file is damaged.
+/// Walks through a frame file. Every call throws FrameFileError where the file is damaged. A copy reads on by itself
+/// and costs nothing.
 class FrameFileReader {
 public:
     /// Reads the header and stands at the first frame. The bytes are shared.
@@ -28,9 +59,12 @@ public:
 
     quint32 frameCount() const { return frameCount_; }
     qint64 duration() const { return duration_; }  // milliseconds
+    const std::vector<QString>& shapeNames() const { return *shapeNames_; }
 
     /// The frame at this place, and moves past it.
     TrackerFrame readFrame();
+    /// Only its blend shapes, one for each name; 0 for one that it lacks.
+    void readShapes(std::span<float> values);
     /// Moves past a frame and gives its time.
     qint64 skipFrame();
     /// Where the next frame begins; seek() comes back to it.
@@ -45,7 +79,7 @@ private:
 
     QByteArray file_;
     qsizetype position_ = 0;
-    std::vector<QString> shapeNames_;
+    std::shared_ptr<const std::vector<QString>> shapeNames_;
     quint32 frameCount_ = 0;
     quint32 duration_ = 0;
     double pointScale_ = 1;

@@ -1,8 +1,10 @@
 #include "app/files/tracker/recording.h"
 
+#include <atomic>
+
 #include "app/base/files.h"
-#include "app/base/ids.h"
-#include "app/files/tracker/frame_file.h"
+#include "app/files/tracker/clip_json.h"
+#include "app/files/tracker/frame_index.h"
 
 namespace quillo {
 
@@ -15,40 +17,45 @@ std::vector<TrackerFrame> framesFromJson(const Json& list) {
     return frames;
 }
 
+/// The time in milliseconds, or the next number that is free: several clips can be read within one millisecond.
+QString newRecordingId() {
+    static std::atomic<qint64> latest{0};
+    qint64 before = latest;
+    qint64 id;
+    do id = std::max(QDateTime::currentMSecsSinceEpoch(), before + 1);
+    while (!latest.compare_exchange_weak(before, id));
+    return QString::number(id);
+}
+
 }  // namespace
 
-Recording::Recording(QString id, QString name, QDateTime createdAt, std::vector<TrackerFrame> frames)
-    : id_(id.isEmpty() ? QString::number(createdAt.toMSecsSinceEpoch()) : std::move(id)),
-      name_(std::move(name)), createdAt_(std::move(createdAt)), frames_(std::move(frames)) {}
-
 Recording::Recording(QString id, QString name, QDateTime createdAt, QByteArray frameFile)
-    : id_(std::move(id)), name_(std::move(name)), createdAt_(std::move(createdAt)), frameFile_(std::move(frameFile)) {
+    : id_(id.isEmpty() ? newRecordingId() : std::move(id)),
+      name_(std::move(name)),
+      createdAt_(std::move(createdAt)),
+      frameFile_(std::move(frameFile)) {
     const FrameFileReader header(frameFile_);
-    storedFrameCount_ = header.frameCount();
-    storedDuration_ = header.duration();
+    frameCount_ = header.frameCount();
+    duration_ = header.duration();
 }
 
-qint64 Recording::frameCount() const { return frames_ ? qint64(frames_->size()) : storedFrameCount_; }
+Recording::Recording(QString id, QString name, QDateTime createdAt, std::span<const TrackerFrame> frames)
+    : Recording(std::move(id), std::move(name), std::move(createdAt), writeVFramesFile(frames)) {}
 
-qint64 Recording::duration() const {
-    if (!frames_) return storedDuration_;
-    return frames_->empty() ? 0 : frames_->back().time - frames_->front().time;
+std::shared_ptr<const FrameIndex> Recording::index() const {
+    if (!index_) index_ = std::make_shared<const FrameIndex>(frameFile_);
+    return index_;
 }
 
-const std::vector<TrackerFrame>& Recording::frames() {
-    if (!frames_) frames_ = decodeAllFrames(frameFile_);
-    return *frames_;
+std::vector<TrackerFrame> Recording::frames() const { return decodeAllFrames(frameFile_); }
+
+bool operator==(const Recording& a, const Recording& b) {
+    const bool sharesFrames = a.frameFile_.constData() == b.frameFile_.constData();
+    return a.id_ == b.id_ && a.name_ == b.name_ && a.createdAt_ == b.createdAt_ &&
+           (sharesFrames || a.frameFile_ == b.frameFile_);
 }
 
-void Recording::releaseFrames() {
-    if (!frameFile_.isEmpty()) frames_.reset();
-}
-
-Recording Recording::stored() const {
-    return Recording(id_, name_, createdAt_, frameFile_.isEmpty() ? writeVFramesFile(*frames_) : frameFile_);
-}
-
-Json Recording::toJson() {
+Json Recording::toJson() const {
     Json list = Json::array();
     for (const TrackerFrame& frame : frames()) list.push_back(trackerFrameToCompactJson(frame));
     Json json = Json::object();
@@ -82,10 +89,12 @@ std::optional<Recording> readClipFile(const QString& path) {
     if (file.size() < jsonStart) throw FrameFileError("the clip file ends early");
     const QByteArrayView name = QByteArrayView(file).sliced(5, nameSize);
     if (!name.isValidUtf8()) throw FrameFileError("the name in the clip file is damaged");
-    const Json frames = parseJson(QByteArrayView(file).sliced(jsonStart));
-    if (!frames.is_array()) throwJsonType("a list", frames);
-    // Several small clips can be read within the millisecond that tells takes apart otherwise.
-    return Recording(makeTimestampedId(""), QString::fromUtf8(name), QDateTime::currentDateTime(), framesFromJson(frames));
+    FrameFileWriter frames;
+    QByteArrayView text = QByteArrayView(file).sliced(jsonStart);
+    readClipJson(
+        ClipForm::list, [&] { return std::exchange(text, {}); },
+        [&](const TrackerFrame& frame) { frames.append(frame); });
+    return Recording(QString::fromUtf8(name), frames.finish());
 }
 
 }  // namespace quillo

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include <QByteArray>
@@ -11,41 +13,48 @@
 
 namespace quillo {
 
-/// One take of the face tracker. A take from a file stays undecoded until its frames are asked for.
+class FrameIndex;
+
+/// One take of the face tracker. Its frames stay in the form of a frame file, which copies share: a minute takes 27 MB.
 class Recording {
 public:
-    /// Without an id it gets one from the time at which it was made.
-    Recording(QString id, QString name, QDateTime createdAt, std::vector<TrackerFrame> frames);
-    /// Reads only the header of the frame file, and throws FrameFileError when that is damaged.
+    /// Without an id it gets one of its own. Reads only the header of the frame file, and throws FrameFileError when
+    /// that is damaged.
     Recording(QString id, QString name, QDateTime createdAt, QByteArray frameFile);
+    Recording(QString id, QString name, QDateTime createdAt, std::span<const TrackerFrame> frames);
+    /// The same take under an id of its own.
+    Recording copy() const { return Recording({}, name_, createdAt_, frameFile_); }
+    /// A take made now.
+    Recording(QString name, QByteArray frameFile)
+        : Recording({}, std::move(name), QDateTime::currentDateTime(), std::move(frameFile)) {}
 
     const QString& id() const { return id_; }
     const QString& name() const { return name_; }
+    void rename(QString name) { name_ = std::move(name); }
     const QDateTime& createdAt() const { return createdAt_; }
-    qint64 frameCount() const;
-    qint64 duration() const;  // milliseconds
+    qint64 frameCount() const { return frameCount_; }
+    qint64 duration() const { return duration_; }  // milliseconds
 
-    /// Decoded when first asked for, and kept. Throws FrameFileError when the frame file is damaged.
-    const std::vector<TrackerFrame>& frames();
-    /// Lets decoded frames go when they can be had again.
-    void releaseFrames();
-
-    /// The frame file; empty for a take that was never in one.
     const QByteArray& frameFile() const { return frameFile_; }
-    /// The same take with its frames in a frame file only.
-    Recording stored() const;
+    /// Made when first asked for, on the thread that owns the take, and kept. Throws FrameFileError when the frame
+    /// file is damaged.
+    std::shared_ptr<const FrameIndex> index() const;
+    /// All of them, decoded: 35 KB each.
+    std::vector<TrackerFrame> frames() const;
 
     /// {"id", "name", "frames", "createdAt"}
-    Json toJson();
+    Json toJson() const;
+
+    friend bool operator==(const Recording& a, const Recording& b);
 
 private:
     QString id_;
     QString name_;
     QDateTime createdAt_;
-    std::optional<std::vector<TrackerFrame>> frames_;
     QByteArray frameFile_;
-    qint64 storedFrameCount_ = 0;
-    qint64 storedDuration_ = 0;
+    qint64 frameCount_ = 0;
+    qint64 duration_ = 0;
+    mutable std::shared_ptr<const FrameIndex> index_;
 };
 
 template <>

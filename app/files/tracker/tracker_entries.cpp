@@ -1,5 +1,7 @@
 #include "app/files/tracker/tracker_entries.h"
 
+#include "app/base/guarded.h"
+#include "app/base/log.h"
 #include "app/files/tracker/frame_file.h"
 #include "app/files/zip/deflate_blocks.h"
 #include "app/files/zip/in_parallel.h"
@@ -10,6 +12,9 @@ namespace quillo {
 
 namespace {
 
+const QString kTracker = QStringLiteral("tracker/");
+const QString kClips = QStringLiteral("tracker/clips/");
+const QString kAside = QStringLiteral("tracker/unread/");
 constexpr auto kSnapshots = "tracker/snapshots.vframes";
 constexpr auto kClipsMeta = "tracker/clips_meta.json";
 constexpr auto kKeyframes = "tracker/keyframes.vframes";
@@ -25,11 +30,12 @@ void addJson(ZipArchive& archive, const char* name, const Json& json) {
     archive.add(QString::fromLatin1(name), encodeCanonicalJson(json));
 }
 
-void addRecordings(ZipArchive& archive, const std::vector<Recording>& recordings) {
+void addRecordings(ZipArchive& archive, const TrackerDataSet& set) {
     Json meta = Json::array();
-    for (const Recording& recording : recordings) {
-        const QString file = QStringLiteral("tracker/clips/%1.vframes").arg(meta.size());
-        archive.add(file, recording.stored().frameFile());
+    const auto nextFile = [&] { return kClips + QStringLiteral("%1.vframes").arg(meta.size()); };
+    for (const Recording& recording : set.recordings) {
+        const QString file = nextFile();
+        archive.add(file, recording.frameFile());
         Json entry = Json::object();
         entry["id"] = recording.id();
         entry["name"] = recording.name();
@@ -37,7 +43,23 @@ void addRecordings(ZipArchive& archive, const std::vector<Recording>& recordings
         entry["file"] = file;
         meta.push_back(std::move(entry));
     }
-    addJson(archive, kClipsMeta, meta);
+    for (const UnreadTrackerEntry& unread : set.unread) {
+        if (!unread.take) continue;
+        const QString file = nextFile();
+        archive.addDeflated(file, unread.bytes);
+        meta.push_back(*unread.take);
+        meta.back()["file"] = file;
+    }
+    if (!meta.empty()) addJson(archive, kClipsMeta, meta);
+}
+
+/// Where they were, or aside when there is something new.
+void addUnread(ZipArchive& archive, const std::vector<UnreadTrackerEntry>& entries) {
+    for (const UnreadTrackerEntry& entry : entries) {
+        if (entry.take) continue;
+        const QString name = archive.contains(entry.name) ? kAside + entry.name.mid(kTracker.size()) : entry.name;
+        archive.addDeflated(name, entry.bytes);
+    }
 }
 
 /// A keyframe without its frame, which lies in the frame file.
@@ -78,14 +100,46 @@ public:
     }
     std::optional<QByteArray> bytes(const char* name) { return bytes(QString::fromLatin1(name)); }
     std::optional<Json> list(const char* name) {
-        const std::optional<QByteArray> text = bytes(name);
-        if (!text) return std::nullopt;
-        Json json = parseJson(*text);
-        if (!json.is_array()) throw JsonError(std::string(name) + " is no list");
+        const ZipReader::Entry* entry = archive_.entries().get(QString::fromLatin1(name));
+        if (!entry) return std::nullopt;
+        Json json = parseJson(archive_.readText(*entry));
+        if (!json.is_array()) throwJsonType("a list", json);
         return json;
     }
 
+    /// Runs a function that reads entries, and keeps these for later when it fails.
+    template <class Read>
+    auto readOrKeep(std::initializer_list<const char*> names, Read read) -> decltype(read(*this)) {
+        try {
+            return read(*this);
+        } catch (const std::exception&) {
+            for (const char* name : names) keep(QString::fromLatin1(name));
+            return {};
+        }
+    }
+    /// For the exception being handled.
+    void keep(const QString& name, std::optional<Json> take = {}) {
+        const ZipReader::Entry* const entry = archive_.entries().get(name);
+        if (!entry) return;
+        logLine("TrackerEntries", QStringLiteral("%1 can't be read (%2)").arg(name, currentErrorText()));
+        keep(name, *entry, std::move(take));
+    }
+    void keepFolder(const QString& folder) {
+        for (const auto& [name, entry] : archive_.entries())
+            if (name.startsWith(folder)) keep(name, entry, {});
+    }
+    std::vector<UnreadTrackerEntry> unread;
+
 private:
+    void keep(const QString& name, const ZipReader::Entry& entry, std::optional<Json> take) {
+        constexpr quint16 kDeflated = 8;
+        runGuarded("TrackerEntries", [&] {
+            DeflatedBytes bytes =
+                entry.method == kDeflated ? archive_.readDeflated(entry) : deflateBytes(archive_.read(entry));
+            unread.push_back({name, std::move(take), std::move(bytes)});
+        });
+    }
+
     ZipReader& archive_;
 };
 
@@ -98,17 +152,31 @@ std::vector<TrackerFrame> readSnapshots(EntryReader& entries) {
 }
 
 std::vector<Recording> readRecordings(EntryReader& entries) {
-    const auto meta = entries.list(kClipsMeta);
+    std::optional<Json> meta;
+    try {
+        meta = entries.list(kClipsMeta);
+    } catch (const std::exception&) {
+        entries.keep(kClipsMeta);
+        entries.keepFolder(kClips);
+        return {};
+    }
     if (!meta) {
         const auto old = entries.list(kOldClips);
         return old ? readJson<std::vector<Recording>>(*old) : std::vector<Recording>();
     }
     std::vector<Recording> recordings;
     for (const Json& json : *meta) {
-        const JsonRecord entry(json);
-        auto file = entries.bytes(entry.get<QString>("file"));
-        if (!file) continue;
-        recordings.emplace_back(entry.get<QString>("id"), entry.get<QString>("name"), entry.get<QDateTime>("createdAt"), std::move(*file));
+        const Json* const file = json.is_object() ? JsonRecord(json).value("file") : nullptr;
+        const QString name = file && file->is_string() ? file->get<QString>() : QString();
+        try {
+            const JsonRecord entry(json);
+            auto frames = entries.bytes(name);
+            if (!frames) continue;
+            recordings.emplace_back(entry.get<QString>("id"), entry.get<QString>("name"),
+                                    entry.get<QDateTime>("createdAt"), std::move(*frames));
+        } catch (const std::exception&) {
+            entries.keep(name, json);
+        }
     }
     return recordings;
 }
@@ -140,29 +208,36 @@ std::vector<TrackedKeyframe> readKeyframes(EntryReader& entries) {
     return keyframes;
 }
 
+std::vector<KeyframeGroup> readGroups(EntryReader& entries) {
+    const auto groups = entries.list(kGroups);
+    return groups ? readJson<std::vector<KeyframeGroup>>(*groups) : std::vector<KeyframeGroup>();
+}
+
 }  // namespace
 
 void addBundleTrackerEntries(ZipArchive& archive, const TrackerDataSet& set) {
     if (!set.snapshots.empty())
         archive.addLater(kSnapshots, [&set] { return deflateInBlocks(writeVFramesFile(set.snapshots)); });
-    if (!set.recordings.empty()) addRecordings(archive, set.recordings);
-    if (set.keyframes.empty()) return;
-    addKeyframes(archive, set.keyframes);
-    if (set.groups.empty()) return;
-    Json groups = Json::array();
-    for (const KeyframeGroup& group : set.groups) groups.push_back(keyframeGroupToJson(group));
-    addJson(archive, kGroups, groups);
+    addRecordings(archive, set);
+    if (!set.keyframes.empty()) {
+        addKeyframes(archive, set.keyframes);
+        Json groups = Json::array();
+        for (const KeyframeGroup& group : set.groups) groups.push_back(keyframeGroupToJson(group));
+        if (!groups.empty()) addJson(archive, kGroups, groups);
+    }
+    addUnread(archive, set.unread);
 }
 
 TrackerDataSet readTrackerEntries(ZipReader& archive) {
     EntryReader entries(archive);
-    TrackerDataSet set{.snapshots = readSnapshots(entries), .recordings = readRecordings(entries), .keyframes = readKeyframes(entries)};
-    if (const auto groups = entries.list(kGroups)) set.groups = readJson<std::vector<KeyframeGroup>>(*groups);
-    return set;
-}
-
-TrackerDataSet prepareTrackerDataForBundle(TrackerDataSet set) {
-    for (Recording& recording : set.recordings) recording = recording.stored();
+    TrackerDataSet set{
+        .snapshots = entries.readOrKeep({kSnapshots, kOldSnapshots}, readSnapshots),
+        .recordings = entries.readOrKeep({kOldClips}, readRecordings),
+        .keyframes = entries.readOrKeep({kKeyframes, kKeyframesMeta, kOldKeyframes}, readKeyframes),
+        .groups = entries.readOrKeep({kGroups}, readGroups),
+    };
+    entries.keepFolder(kAside);
+    set.unread = std::move(entries.unread);
     return set;
 }
 

@@ -24,6 +24,8 @@ public:
     /// Made on a worker thread shortly before its turn, so that large entries don't lie in memory all at once.
     void addLater(const QString& name, std::function<DeflatedBytes()> make) { set(name, std::move(make)); }
 
+    bool contains(const QString& name) const { return entries_.contains(name); }
+
     /// Writes the archive to the device from where it stands. Equal entries give equal bytes, whenever and
     /// wherever they are written. Throws ZipError when the device takes no more.
     void write(QIODevice& device) const;

@@ -63,22 +63,85 @@ qsizetype findDirectoryEnd(const QByteArray& tail) {
     throw ZipError("this is no ZIP archive, or its end is missing");
 }
 
+QString nameOf(QByteArrayView bytes) { return QString::fromUtf8(bytes).replace(QLatin1Char('\\'), QLatin1Char('/')); }
+
+std::unique_ptr<QFile> opened(const QString& path) {
+    auto file = std::make_unique<QFile>(path);
+    if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered)) throw FileError(QStringLiteral("read"), path, file->errorString());
+    return file;
+}
+
+/// Where the next one begins, from `at` on; `end` when there is none.
+quint64 findLocalHeader(QIODevice& device, quint64 at, quint64 end) {
+    constexpr qint64 kStep = 1024 * 1024;
+    const QByteArray mark("PK\3\4", 4);
+    while (at < end && device.seek(qint64(at))) {
+        const QByteArray bytes = device.read(kStep);
+        if (const qsizetype found = bytes.indexOf(mark); found >= 0) return at + quint64(found);
+        if (bytes.size() < kStep) break;
+        at += quint64(bytes.size() - mark.size() + 1);
+    }
+    return end;
+}
+
 }  // namespace
 
 ZipReader ZipReader::openFile(const QString& path) {
-    auto file = std::make_unique<QFile>(path);
-    if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered)) throw FileError(QStringLiteral("read"), path, file->errorString());
-    return ZipReader(std::move(file));
+    ZipReader reader(opened(path));
+    reader.readDirectory();
+    return reader;
+}
+
+ZipReader ZipReader::openDamagedFile(const QString& path) {
+    ZipReader reader(opened(path));
+    try {
+        reader.readDirectory();
+    } catch (const ZipError&) {
+        reader.findEntries();
+    }
+    return reader;
 }
 
 ZipReader ZipReader::openBytes(QByteArray bytes) {
     auto buffer = std::make_unique<QBuffer>();
     buffer->setData(bytes);
     buffer->open(QIODevice::ReadOnly);
-    return ZipReader(std::move(buffer));
+    ZipReader reader(std::move(buffer));
+    reader.readDirectory();
+    return reader;
 }
 
-ZipReader::ZipReader(std::unique_ptr<QIODevice> device) : device_(std::move(device)), size_(quint64(device_->size())) {
+ZipReader::ZipReader(std::unique_ptr<QIODevice> device) : device_(std::move(device)), size_(quint64(device_->size())) {}
+
+/// By what stands before each entry's data. The last one of a name counts.
+void ZipReader::findEntries() {
+    entries_.clear();
+    for (quint64 at = 0; at + kLocalHeaderSize <= size_;) {
+        const quint64 found = findLocalHeader(*device_, at, size_);
+        if (found + kLocalHeaderSize > size_) return;
+        const QByteArray headerBytes = readAt(found, kLocalHeaderSize);
+        Fields header(headerBytes);
+        header.skip(8);
+        Entry entry{.method = header.u16(), .offset = found};
+        header.skip(4);
+        entry.crc32 = header.u32();
+        entry.storedSize = header.u32();
+        entry.size = header.u32();
+        const quint64 nameSize = header.u16(), extraSize = header.u16();
+        at = found + 4;
+        try {
+            const QByteArray texts = readAt(found + kLocalHeaderSize, nameSize + extraSize);
+            readExtraField64(QByteArrayView(texts).sliced(qsizetype(nameSize)), entry);
+            const quint64 data = found + kLocalHeaderSize + nameSize + extraSize;
+            if (entry.storedSize > size_ - data) continue;
+            entries_.set(nameOf(texts.first(qsizetype(nameSize))), entry);
+            at = data + entry.storedSize;
+        } catch (const ZipError&) {
+        }
+    }
+}
+
+void ZipReader::readDirectory() {
     constexpr quint64 kLongestTail = kDirectoryEndSize + 0xFFFF;  // the record and the longest comment
     const quint64 tailSize = std::min(size_, kLongestTail);
     const QByteArray tail = readAt(size_ - tailSize, tailSize);
@@ -103,10 +166,10 @@ ZipReader::ZipReader(std::unique_ptr<QIODevice> device) : device_(std::move(devi
             start = end64.u64();
         }
     }
-    readDirectory(start, size, count);
+    readEntries(start, size, count);
 }
 
-void ZipReader::readDirectory(quint64 start, quint64 size, quint64 count) {
+void ZipReader::readEntries(quint64 start, quint64 size, quint64 count) {
     const QByteArray directory = readAt(start, size);
     Fields fields(directory);
     for (quint64 i = 0; i < count; ++i) {
@@ -124,7 +187,7 @@ void ZipReader::readDirectory(quint64 start, quint64 size, quint64 count) {
         const quint16 commentSize = fields.u16();
         fields.skip(8);
         entry.offset = fields.u32();
-        const QString name = QString::fromUtf8(fields.bytes(nameSize)).replace(QLatin1Char('\\'), QLatin1Char('/'));
+        const QString name = nameOf(fields.bytes(nameSize));
         readExtraField64(fields.bytes(extraSize), entry);
         fields.skip(commentSize);
         if (flags & kEncrypted) throw ZipError("the ZIP archive is encrypted");
@@ -141,16 +204,37 @@ QByteArray ZipReader::read(const Entry& entry) {
     return bytes;
 }
 
+QByteArray ZipReader::readText(const Entry& entry) {
+    // Long lists of numbers are never compressed to less than a tenth, short ones of zeros to a thousandth.
+    const quint64 most = 64 * 1024 * 1024 + 32 * entry.storedSize;
+    if (entry.size > most) throw ZipError("a ZIP entry is damaged: no text is as long");
+    return read(entry);
+}
+
 DeflatedBytes ZipReader::readDeflated(const Entry& entry) { return {storedData(entry), entry.crc32, entry.size}; }
 
-QByteArray ZipReader::storedData(const Entry& entry) {
+ZipEntryStream ZipReader::stream(const Entry& entry) {
+    const auto* file = qobject_cast<QFileDevice*>(device_.get());
+    if (!file) throw std::logic_error("only archives in files can be streamed");
+    if (entry.method != kStored && entry.method != kDeflated) throw ZipError("unknown compression in the ZIP archive");
+    return ZipEntryStream({.file = file->handle(),
+                           .offset = dataOffset(entry),
+                           .storedSize = entry.storedSize,
+                           .size = entry.size,
+                           .crc32 = entry.crc32,
+                           .isDeflated = entry.method == kDeflated});
+}
+
+QByteArray ZipReader::storedData(const Entry& entry) { return readAt(dataOffset(entry), entry.storedSize); }
+
+quint64 ZipReader::dataOffset(const Entry& entry) {
     const QByteArray headerBytes = readAt(entry.offset, kLocalHeaderSize);
     Fields header(headerBytes);
     if (header.u32() != kLocalHeader) throw ZipError("a ZIP entry is damaged: its header is missing");
     header.skip(22);
     const quint64 nameSize = header.u16();
     const quint64 extraSize = header.u16();
-    return readAt(entry.offset + kLocalHeaderSize + nameSize + extraSize, entry.storedSize);
+    return entry.offset + kLocalHeaderSize + nameSize + extraSize;
 }
 
 QByteArray ZipReader::readAt(quint64 offset, quint64 size) {

@@ -8,6 +8,7 @@
 
 #include "app/base/deflate.h"
 #include "app/base/ordered_map.h"
+#include "app/files/zip/zip_entry_stream.h"
 
 namespace quillo {
 
@@ -26,20 +27,30 @@ public:
     /// Throws FileError when the file can't be opened.
     static ZipReader openFile(const QString& path);
     static ZipReader openBytes(QByteArray bytes);
+    /// Also takes an archive whose directory is missing or damaged: it then has the entries that can still be found.
+    static ZipReader openDamagedFile(const QString& path);
 
     /// By name, in the archive's order.
     const OrderedMap<QString, Entry>& entries() const { return entries_; }
 
     /// The inflated bytes of an entry, which match its size and checksum.
     QByteArray read(const Entry& entry);
+    /// The same for text, which takes many times its size when it is parsed: refuses more than anybody would write.
+    QByteArray readText(const Entry& entry);
     /// The data of a deflated entry as it lies in the archive, unchecked.
     DeflatedBytes readDeflated(const Entry& entry);
+    /// The inflated bytes one after another, for entries that are too large to lie in memory. Only for archives opened
+    /// by openFile().
+    ZipEntryStream stream(const Entry& entry);
 
 private:
     explicit ZipReader(std::unique_ptr<QIODevice> device);
-    void readDirectory(quint64 start, quint64 size, quint64 count);
+    void readDirectory();
+    void findEntries();
+    void readEntries(quint64 start, quint64 size, quint64 count);
     QByteArray readAt(quint64 offset, quint64 size);
     QByteArray storedData(const Entry& entry);
+    quint64 dataOffset(const Entry& entry);
 
     std::unique_ptr<QIODevice> device_;
     quint64 size_ = 0;

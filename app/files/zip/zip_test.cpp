@@ -53,6 +53,38 @@ TEST(Zip, ReadsBackWhatItWrote) {
     EXPECT_EQ(kept.size, given.size);
 }
 
+QByteArray readInPieces(ZipEntryStream stream, qint64 size) {
+    QByteArray whole;
+    for (QByteArray piece = stream.read(size); !piece.isEmpty(); piece = stream.read(size)) whole += piece;
+    return whole;
+}
+
+TEST(Zip, StreamsEntriesOfAFileThatWasReplaced) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.zip");
+    const QByteArray bytes = sampleArchive().toBytes();
+    writeFileReplacing(path, bytes);
+    auto reader = std::make_unique<ZipReader>(ZipReader::openFile(path));
+    ZipEntryStream marker = reader->stream(*reader->entries().get("marker"));
+    ZipEntryStream texture = reader->stream(*reader->entries().get("textures/顔.rgba"));
+    EXPECT_EQ(readInPieces(reader->stream(*reader->entries().get("empty")), 10), "");
+    reader.reset();
+    writeFileReplacing(path, "another");
+    EXPECT_EQ(readInPieces(std::move(marker), 2), "hello");
+    EXPECT_EQ(readInPieces(std::move(texture), 777), longText());
+
+    for (const qsizetype at : {bytes.indexOf("hello"), bytes.indexOf(deflateBytes(longText()).data) + 20}) {
+        QByteArray damaged = bytes;
+        damaged[at] = char(damaged[at] ^ 0x55);
+        writeFileReplacing(path, damaged);
+        ZipReader opened = ZipReader::openFile(path);
+        const auto readAll = [&] {
+            for (const auto& [name, entry] : opened.entries()) readInPieces(opened.stream(entry), 1000);
+        };
+        EXPECT_THROW(readAll(), ZipError) << at;
+    }
+}
+
 TEST(Zip, HeadersDependOnTheContentAlone) {
     ZipArchive archive;
     archive.addStored("a", "bc");

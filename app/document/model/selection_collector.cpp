@@ -1,0 +1,26 @@
+#include "app/document/model/selection_collector.h"
+
+#include <utility>
+
+#include "app/document/model/document_state.h"
+
+namespace quillo {
+
+void SelectionCollector::setActive(bool active) {
+    if (std::exchange(active_, active) == active) return;
+    const OrderedSet<int> collected = std::exchange(collected_, {});
+    if (active) {
+        before_ = document_.selection.selectedIds();
+    } else if (const auto before = std::exchange(before_, std::nullopt); !collected.empty() || before) {
+        document_.selection.setAll(collected.empty() ? *before : collected);
+    }
+    notifyListeners();
+}
+
+void SelectionCollector::collect() {
+    if (!active_) return;
+    collected_.insertAll(document_.selection.selectedIds());
+    notifyListeners();
+}
+
+}  // namespace quillo

@@ -1,0 +1,324 @@
+#include "app/document/panels/layers/layers_panel.h"
+
+#include <algorithm>
+
+#include <QScopedValueRollback>
+
+#include "app/document/clipboard/layer_edit_service.h"
+#include "app/document/commands/command_stack.h"
+#include "app/document/commands/layer_look_command.h"
+#include "app/document/commands/reorder_layer_command.h"
+#include "app/document/commands/set_layer_field_command.h"
+#include "app/document/model/document_state.h"
+#include "app/document/model/layer_search.h"
+#include "app/document/panels/layers/layer_chips.h"
+#include "app/document/panels/layers/layer_menu.h"
+#include "app/engine/context/delete_target_service.h"
+#include "app/engine/context/editor_context.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/document_messages.h"
+#include "app/rig/commands/rename_link_group_command.h"
+#include "app/rig/model/poses/pose_bindings.h"
+#include "app/ui/kit/badges.h"
+#include "app/ui/kit/busy.h"
+#include "app/ui/kit/group_rows.h"
+#include "app/ui/kit/icon_button.h"
+#include "app/ui/kit/menu.h"
+#include "app/ui/kit/segmented.h"
+#include "app/ui/kit/text_field.h"
+#include "app/ui/view/boxes.h"
+#include "app/ui/view/lazy_list.h"
+
+namespace quillo {
+
+LayersPanel::LayersPanel(EditorContext& session) : session_(session), document_(session.document) {
+    // Also while the panel is hidden: it unfolds what is chosen on the canvas.
+    listeners_.listen(document_.selection, [this] { followSelection(); });
+    listeners_.listen(document_.layers, [this] {
+        filter_.reset();
+        followTree();
+        requestRebuild();
+    });
+    followTree();
+}
+
+LayersPanel::~LayersPanel() = default;
+
+// ---- What it shows ----
+
+View LayersPanel::build() {
+    const DocumentMessages say = documentMessages();
+    if (!document_.layers.document())
+        return view<KEmptyState>({.icon = "layers", .message = say.noDocumentOpenSentence()});
+    watch(document_.meshes);
+    watch(document_.part<LayerGroups>());
+    watch(document_.part<PoseBindings>().changed());
+    watch(search_);
+    updateRows();
+    return column({
+        view<KSegmentedChoice<LayersView>>(
+            {.segments = {{.value = LayersView::psd, .label = say.psdLayers()},
+                          {.value = LayersView::editorGroups, .label = say.editorGroups()}},
+             .value = view_,
+             .onChanged =
+                 [this](LayersView chosen) {
+                     view_ = chosen;
+                     requestRebuild();
+                 }}),
+        view<KSearchField>({.text = search_,
+                            .hint = say.searchLayers(),
+                            .hairline = true,
+                            .onSubmit = [this](const QString&) { selectBestMatch(); }}),
+        list().expand(),
+    });
+}
+
+View LayersPanel::list() {
+    const DocumentMessages say = documentMessages();
+    if (filter_ && filter_->empty())
+        return view<KEmptyState>({.icon = "search", .message = say.noLayersMatchQuery(search_.text().trimmed())});
+    if (rows_.empty()) return view<KEmptyState>({.icon = "layers", .message = say.noEditorGroupsYetSelectLayersAnd()});
+    std::optional<int> reveal;
+    if (const auto layer = std::exchange(revealed_, std::nullopt)) {
+        const auto row =
+            std::find_if(rows_.begin(), rows_.end(), [&](const LayerRow& each) { return each.layer == layer; });
+        if (row != rows_.end()) reveal = int(row - rows_.begin());
+    }
+    return view<LazyList>({.count = int(rows_.size()),
+                           .rowHeight = appThemeTokensOf(this).sizes.rowCompact,
+                           .row = [this](int index) { return rowView(rows_[std::size_t(index)]); },
+                           .reveal = reveal})
+        .key(view_);
+}
+
+void LayersPanel::updateRows() {
+    const QString query = search_.text().trimmed();
+    if (query.isEmpty()) filter_.reset();
+    else if (!filter_ || filteredBy_ != query) filter_ = searchFilter(query, document_.layers.document()->rootLayers);
+    filteredBy_ = query;
+    rows_ = view_ == LayersView::psd ? treeRows(document_, openLayers_, filter_)
+                                     : editorGroupRows(document_, openGroups_, filter_);
+}
+
+View LayersPanel::rowView(const LayerRow& row) {
+    if (row.kind == LayerRow::Kind::heading)
+        return view<KGroupHeaderRow>({.title = row.title, .count = int(row.members.size())});
+    if (row.kind == LayerRow::Kind::editorGroup) return groupRow(row);
+    const LayerNode* layer = document_.layers.layerNodeById(row.layer);
+    return layer ? layerRow(row, *layer) : space(0);
+}
+
+View LayersPanel::layerRow(const LayerRow& row, const LayerNode& layer) {
+    watchLayer(layer);
+    const DocumentMessages say = documentMessages();
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const int id = row.layer;
+    const bool visible = document_.layers.looks().flagOf(id, layer.isVisible).value();
+    const bool folds = row.fold == KRowFold::open || row.fold == KRowFold::folded;
+    const bool isGroup = layer.kind() == LayerKind::group;
+    return view<KRow>({
+                          .title = layer.name,
+                          .level = row.level,
+                          .fold = row.fold,
+                          .leading = {view<KIconButton>({.icon = visible ? Icon("eye") : Icon("eye-off"),
+                                                         .tooltip = visible ? commonMessages().visible() : say.hidden(),
+                                                         .size = KIconSize::small,
+                                                         .color = theme.colors.textMuted,
+                                                         .onTap = [this, id] { toggleVisible(id); }})},
+                          .trailing = layerChips(document_, layer, theme),
+                          .density = KRowDensity::compact,
+                          .selected = document_.selection.contains(id),
+                          .heading = folds,
+                          .faint = !visible,
+                          .onTap = [this, id](Qt::KeyboardModifiers held) { clickLayer(id, held); },
+                          .onContextMenu = isGroup ? Callback<void(QPoint)>()
+                                                   : [this, id](QPoint global) { showLayerMenu(id, global); },
+                          .onToggle = !folds ? Callback<void()>()
+                                             : [this, id] {
+                                                   if (!openLayers_.insert(id).second) openLayers_.erase(id);
+                                                   requestRebuild();
+                                               },
+                          .renaming = renamedLayer_ == id,
+                          .onRenameStart =
+                              [this, id] {
+                                  renamedLayer_ = id;
+                                  requestRebuild();
+                              },
+                          .onRenamed = [this, id](const QString& name) { renameLayer(id, name); },
+                          .dragging = {.id = view_ == LayersView::psd ? std::optional<std::int64_t>(id) : std::nullopt,
+                                       .kind = "layer",
+                                       .accepts =
+                                           [this, id](std::int64_t dragged, KRowDrop place) {
+                                               return place != KRowDrop::into && canMoveBeside(int(dragged), id);
+                                           },
+                                       .onDrop =
+                                           [this, id](std::int64_t dragged, KRowDrop place) {
+                                               moveBeside(int(dragged), id, place);
+                                           }},
+                      })
+        .key((std::int64_t(row.parent) << 32) | id);
+}
+
+/// Of all that moves in a live model, a row shows little: it follows just that.
+void LayersPanel::watchLayer(const LayerNode& layer) {
+    const int id = layer.id;
+    LayerLookNotifiers& looks = document_.layers.looks();
+    watch(looks.flagOf(id, layer.isVisible));
+    if (layer.kind() == LayerKind::image) watch(looks.clipTargetsOf(id));
+    if (const auto mesh = document_.meshes.of(id)) {
+        shownTriangles_[id] = meshTrianglesOf(document_, id);
+        watch(*mesh, [this, id] {
+            if (shownTriangles_[id] != meshTrianglesOf(document_, id)) requestRebuild();
+        });
+    }
+}
+
+View LayersPanel::groupRow(const LayerRow& row) {
+    const QString group = row.group;
+    const bool selected =
+        !row.members.empty() && std::all_of(row.members.begin(), row.members.end(),
+                                            [this](int layer) { return document_.selection.contains(layer); });
+    return view<KRow>({
+                          .title = row.title,
+                          .fold = row.fold,
+                          .trailing = {view<KCountBadge>({.count = int(row.members.size())})},
+                          .density = KRowDensity::compact,
+                          .selected = selected,
+                          .heading = true,
+                          .onTap = [this, members = row.members] { selectMembers(members); },
+                          .onContextMenu = [this, group](QPoint global) { showGroupMenu(group, global); },
+                          .onToggle =
+                              [this, group] {
+                                  if (!openGroups_.insert(group).second) openGroups_.erase(group);
+                                  requestRebuild();
+                              },
+                          .renaming = renamedGroup_ == group,
+                          .onRenameStart =
+                              [this, group] {
+                                  renamedGroup_ = group;
+                                  requestRebuild();
+                              },
+                          .onRenamed = [this, group](const QString& name) { renameGroup(group, name); },
+                      })
+        .key(group);
+}
+
+// ---- What is done to rows ----
+
+void LayersPanel::clickLayer(int layer, Qt::KeyboardModifiers held) {
+    if (!search_.text().trimmed().isEmpty()) {
+        revealLayer(layer);
+    } else {
+        const QScopedValueRollback here(selectingHere_, true);
+        const SelectionKeys keys{.range = held.testFlag(Qt::ShiftModifier),
+                                 .toggle = bool(held & (Qt::ControlModifier | Qt::MetaModifier))};
+        selectRow(document_.selection, layer, layersIn(rows_), keys);
+    }
+    session_.part<DeleteTargetService>().setTarget(
+        [&session = session_] { session.part<LayerEditService>().deleteSelectedLayer(); }, this);
+}
+
+void LayersPanel::selectMembers(const std::vector<int>& members) {
+    const QScopedValueRollback here(selectingHere_, true);
+    if (!members.empty()) document_.selection.select(members.front());
+    document_.selection.setAll(OrderedSet<int>(members.begin(), members.end()));
+}
+
+void LayersPanel::toggleVisible(int layer) {
+    const bool visible = lookOfLayer(document_, layer).visible.value_or(true);
+    session_.commands.push(std::make_unique<LayerLookCommand>(document_, layer, LayerLookValues{.visible = !visible}));
+}
+
+void LayersPanel::renameLayer(int layer, const QString& name) {
+    renamedLayer_.reset();
+    requestRebuild();
+    const LayerNode* node = document_.layers.layerNodeById(layer);
+    if (!node || name.trimmed().isEmpty() || name == node->name) return;
+    session_.commands.push(std::make_unique<RenameLayerCommand>(document_, layer, name));
+}
+
+// A blank name brings the group's usual one back.
+void LayersPanel::renameGroup(const QString& group, const QString& name) {
+    renamedGroup_.reset();
+    requestRebuild();
+    if (name == editorGroupTitle(document_, group)) return;
+    session_.commands.push(std::make_unique<RenameLinkGroupCommand>(document_, group, name));
+}
+
+bool LayersPanel::canMoveBeside(int layer, int sibling) const {
+    LayerDocument* tree = document_.layers.document();
+    return tree && layer != sibling && findLayer(*tree, layer).siblings == findLayer(*tree, sibling).siblings;
+}
+
+void LayersPanel::moveBeside(int layer, int sibling, KRowDrop place) {
+    if (!canMoveBeside(layer, sibling)) return;
+    LayerDocument& tree = *document_.layers.document();
+    const int from = int(findLayer(tree, layer).index);
+    int to = int(findLayer(tree, sibling).index) + (place == KRowDrop::after ? 1 : 0);
+    if (from < to) --to;  // the layer leaves its old place first
+    if (from != to) session_.commands.push(std::make_unique<ReorderLayerCommand>(document_, layer, from, to));
+}
+
+void LayersPanel::showLayerMenu(int layer, QPoint global) {
+    // What the menu does is done to what is selected.
+    if (!document_.selection.contains(layer)) clickLayer(layer, {});
+    const auto rename = [this, layer] {
+        renamedLayer_ = layer;
+        requestRebuild();
+    };
+    pushThemedPopupRoute(this, layerMenu(session_, layer, rename), global);
+}
+
+void LayersPanel::showGroupMenu(const QString& group, QPoint global) {
+    const auto rename = [this, group] {
+        renamedGroup_ = group;
+        requestRebuild();
+    };
+    pushThemedPopupRoute(
+        this, {{.label = commonMessages().rename(), .shortcut = QStringLiteral("F2"), .onTap = rename}}, global);
+}
+
+// ---- What it unfolds ----
+
+void LayersPanel::selectBestMatch() {
+    if (!document_.layers.document()) return;
+    const auto matches = searchLayers(search_.text().trimmed(), searchEntries(document_.layers.document()->rootLayers));
+    if (!matches.empty()) revealLayer(matches.front().entry.id);
+}
+
+void LayersPanel::revealLayer(int layer) {
+    for (const int group : groupsAbove(document_, layer)) openLayers_.insert(group);
+    revealed_ = layer;
+    const QScopedValueRollback here(selectingHere_, true);
+    document_.selection.select(layer);
+}
+
+void LayersPanel::followSelection() {
+    const OrderedSet<int>& selected = document_.selection.selectedIds();
+    if (selected == shownSelection_) return;  // points of a layer are selected in it too
+    shownSelection_ = selected;
+    requestRebuild();
+    if (selectingHere_ || selected.empty()) return;
+    for (const int layer : selected) {
+        if (layerAs<GroupLayer>(document_.layers.layerNodeById(layer))) openLayers_.insert(layer);
+        for (const int group : groupsAbove(document_, layer)) openLayers_.insert(group);
+    }
+    revealed_ = selected.front();
+}
+
+// Another document shows all its groups unfolded.
+void LayersPanel::followTree() {
+    if (std::exchange(treeRevision_, document_.layers.documentRevision()) == document_.layers.documentRevision())
+        return;
+    openLayers_.clear();
+    openGroups_.clear();
+    renamedLayer_.reset();
+    renamedGroup_.reset();
+    if (const LayerDocument* tree = document_.layers.document()) {
+        forEachLayer(tree->rootLayers, [this](const LayerNode& layer) {
+            if (layer.kind() == LayerKind::group) openLayers_.insert(layer.id);
+        });
+    }
+}
+
+}  // namespace quillo

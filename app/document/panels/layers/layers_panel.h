@@ -1,0 +1,73 @@
+#pragma once
+
+#include <unordered_map>
+#include <unordered_set>
+
+#include "app/base/enum_names.h"
+#include "app/base/ordered_set.h"
+#include "app/document/panels/layers/layer_rows.h"
+#include "app/ui/kit/text_controller.h"
+#include "app/ui/view/panel.h"
+
+namespace quillo {
+
+struct EditorContext;
+class LayerNode;
+
+QUILLO_ENUM_AS(LayersView, "_LayerView", psd, editorGroups)
+
+/// Lists the layers of the open document: as its tree, or by the groups in which the artist keeps them together.
+class LayersPanel final : public Panel {
+public:
+    explicit LayersPanel(EditorContext& session);
+    ~LayersPanel() override;
+
+protected:
+    View build() override;
+
+private:
+    View list();
+    View rowView(const LayerRow& row);
+    View layerRow(const LayerRow& row, const LayerNode& layer);
+    View groupRow(const LayerRow& row);
+    void updateRows();
+    void watchLayer(const LayerNode& layer);
+
+    // What is done to rows.
+    void clickLayer(int layer, Qt::KeyboardModifiers held);
+    void selectMembers(const std::vector<int>& members);
+    void toggleVisible(int layer);
+    void renameLayer(int layer, const QString& name);
+    void renameGroup(const QString& group, const QString& name);
+    void showLayerMenu(int layer, QPoint global);
+    void showGroupMenu(const QString& group, QPoint global);
+    bool canMoveBeside(int layer, int sibling) const;
+    void moveBeside(int layer, int sibling, KRowDrop place);
+
+    void selectBestMatch();
+    void revealLayer(int layer);
+    void followSelection();
+    void followTree();
+
+    EditorContext& session_;
+    DocumentState& document_;
+
+    LayersView view_ = LayersView::psd;
+    TextController search_;
+    std::unordered_set<int> openLayers_;
+    std::unordered_set<QString> openGroups_;
+    std::optional<int> renamedLayer_;
+    std::optional<QString> renamedGroup_;
+
+    LayerRows rows_;      // of the last build
+    LayerFilter filter_;  // for this search, and until the tree changes
+    QString filteredBy_;
+    std::unordered_map<int, int> shownTriangles_;
+    OrderedSet<int> shownSelection_;
+    std::optional<int> revealed_;  // to be scrolled to by the next build
+    int treeRevision_ = -1;
+    bool selectingHere_ = false;  // the selection changes by a click on a row
+    ListenerScope listeners_;
+};
+
+}  // namespace quillo

@@ -1,6 +1,7 @@
 #include "app/ui/gallery/clip_panel.h"
 
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/motion_messages.h"
 #include "app/ui/kit/busy.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/panel_header.h"
@@ -13,14 +14,15 @@ namespace quillo {
 
 View ClipPanel::build() {
     const ThemeTokens& theme = appThemeTokensOf(this);
-    const AppLocalizations say = currentMessages();
+    const MotionMessages say = motionMessages();
     watch(clips_);
     watch(search_);
     const std::vector<SampleClip> clips = clips_.matching(search_.text());
     return column({
         view<KPanelHeader>({
             .title = say.clips(),
-            .actions = {view<KIconButton>({.icon = "plus", .tooltip = say.newClip(), .onTap = [this] { clips_.add(); }})},
+            .actions = {view<KIconButton>(
+                {.icon = "plus", .tooltip = say.newClip(), .onTap = [this] { clips_.add(); }})},
             .fill = theme.panel.headingColorLeft,
         }),
         view<KSearchField>({.text = search_, .hint = say.searchClips()}),
@@ -31,7 +33,7 @@ View ClipPanel::build() {
 
 View ClipPanel::clipRow(const SampleClip& clip) {
     const ThemeTokens& theme = appThemeTokensOf(this);
-    const AppLocalizations say = currentMessages();
+    const CommonMessages say = commonMessages();
     const int id = clip.id;
     const bool playing = clips_.playing() == id;
     return row({.gap = theme.spacing.xs,
@@ -40,7 +42,8 @@ View ClipPanel::clipRow(const SampleClip& clip) {
                {
                    view<KText>({.text = clip.name}).expand(),
                    view<KIconButton>({.icon = "play", .tooltip = say.play(), .onTap = [this, id] { clips_.play(id); }}),
-                   view<KIconButton>({.icon = "x", .tooltip = say.remove(), .onTap = [this, id] { clips_.remove(id); }}),
+                   view<KIconButton>(
+                       {.icon = "x", .tooltip = say.remove(), .onTap = [this, id] { clips_.remove(id); }}),
                })
         .height(theme.sizes.row)
         .key(id);
@@ -55,7 +58,7 @@ std::vector<SampleClip> SampleClips::matching(const QString& text) const {
 }
 
 void SampleClips::add() {
-    clips_.insert(clips_.begin(), {nextId_, currentMessages().clipNumber(nextId_)});
+    clips_.insert(clips_.begin(), {nextId_, motionMessages().clipNumber(nextId_)});
     ++nextId_;
     notifyListeners();
 }

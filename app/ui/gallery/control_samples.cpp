@@ -1,9 +1,13 @@
-#include "app/ui/gallery/sections.h"
-
 #include <cmath>
 
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/document_messages.h"
+#include "app/l10n/editor_messages.h"
+#include "app/l10n/hub_messages.h"
+#include "app/l10n/motion_messages.h"
+#include "app/l10n/pose_messages.h"
+#include "app/l10n/tracker_messages.h"
 #include "app/ui/gallery/samples.h"
+#include "app/ui/gallery/sections.h"
 #include "app/ui/kit/badges.h"
 #include "app/ui/kit/button.h"
 #include "app/ui/kit/hover_cell.h"
@@ -15,32 +19,31 @@
 namespace quillo {
 
 View textSamples(GalleryState&, const ThemeTokens& theme) {
-    const AppLocalizations say = currentMessages();
     const auto text = [](QString text, NamedStyle style) {
         return view<KText>({.text = std::move(text), .style = style});
     };
+    const MotionMessages say = motionMessages();
     return column(
         {.gap = theme.spacing.xs},
         {
-            sample(
-                theme, "title, body",
-                {text(say.keyframes(), &TextStyleSet::titleBold), text(say.clipNumber(4), &TextStyleSet::bodyPrimary),
-                 text(say.aNewClipOnTheSelectedLayer(), &TextStyleSet::bodySecondary)}),
+            sample(theme, "title, body",
+                   {text(poseMessages().keyframes(), &TextStyleSet::titleBold),
+                    text(say.clipNumber(4), &TextStyleSet::bodyPrimary),
+                    text(say.aNewClipOnTheSelectedLayer(), &TextStyleSet::bodySecondary)}),
             sample(theme, "small, label",
-                   {text(say.countClips(21), &TextStyleSet::smallSecondary),
+                   {text(trackerMessages().countClips(21), &TextStyleSet::smallSecondary),
                     text(say.nodesNodesEdgesEdges(12, 30), &TextStyleSet::smallMuted), upperLabel(say.warpTiming())}),
             sample(theme, "plain, cut",
                    {text("<b>Tom & Jerry</b> stays as it was typed", &TextStyleSet::bodyPrimary).expand()}),
-            sample(
-                theme, "wrapped",
-                {view<KText>(
-                     {.text = say.thisProjectWasSavedByANewer(), .style = &TextStyleSet::bodySecondary, .maxLines = 0})
-                     .expand()}),
+            sample(theme, "wrapped",
+                   {view<KText>({.text = documentMessages().thisProjectWasSavedByANewer(),
+                                 .style = &TextStyleSet::bodySecondary,
+                                 .maxLines = 0})
+                        .expand()}),
         });
 }
 
 View buttonSamples(GalleryState& state, const ThemeTokens& theme) {
-    const AppLocalizations say = currentMessages();
     const auto tap = [&state] {
         state.progress.set(std::fmod(state.progress.value() + 0.1, 1.0));
         state.change([&] { ++state.taps; });
@@ -52,16 +55,17 @@ View buttonSamples(GalleryState& state, const ThemeTokens& theme) {
         {.gap = theme.spacing.xs},
         {
             sample(theme, "primary",
-                   {variant(say.newClip(), KButtonVariant::primary), view<KButton>({.label = say.newClip()})}),
+                   {variant(motionMessages().newClip(), KButtonVariant::primary),
+                    view<KButton>({.label = motionMessages().newClip()})}),
             sample(theme, "subtle",
-                   {variant(say.rig(), KButtonVariant::subtle),
-                    view<KButton>({.label = say.rig(), .variant = KButtonVariant::subtle})}),
-            sample(theme, "danger", {variant(say.deleteRig(), KButtonVariant::danger)}),
-            sample(theme, "warning", {variant(say.sendRuntime(), KButtonVariant::warning)}),
+                   {variant(editorMessages().rig(), KButtonVariant::subtle),
+                    view<KButton>({.label = editorMessages().rig(), .variant = KButtonVariant::subtle})}),
+            sample(theme, "danger", {variant(poseMessages().deleteRig(), KButtonVariant::danger)}),
+            sample(theme, "warning", {variant(hubMessages().sendRuntime(), KButtonVariant::warning)}),
             sample(theme, "icon, busy",
                    {view<KButton>(
                         {.label = QStringLiteral("Tapped %1 times").arg(state.taps), .icon = "plus", .onTap = tap}),
-                    view<KButton>({.label = say.trainingKernel(), .busy = true, .onTap = tap}),
+                    view<KButton>({.label = poseMessages().trainingKernel(), .busy = true, .onTap = tap}),
                     view<KButton>({.label = "Disabled", .icon = "plus", .onTap = tap}).enabled(false)}),
         });
 }
@@ -102,7 +106,6 @@ View iconButtonSamples(GalleryState& state, const ThemeTokens& theme) {
 }
 
 View fieldSamples(GalleryState& state, const ThemeTokens& theme) {
-    const AppLocalizations say = currentMessages();
     return column(
         {.gap = theme.spacing.xs},
         {
@@ -114,7 +117,8 @@ View fieldSamples(GalleryState& state, const ThemeTokens& theme) {
                                    .onChanged = [&state](QString text) { state.change([&] { state.name = text; }); }})
                      .expand()}),
             sample(theme, "hint", {view<KTextField>({.hint = "New expression", .framed = true}).expand()}),
-            sample(theme, "search", {view<KSearchField>({.text = state.search, .hint = say.searchLayers()}).expand()}),
+            sample(theme, "search",
+                   {view<KSearchField>({.text = state.search, .hint = documentMessages().searchLayers()}).expand()}),
             sample(theme, "with parts",
                    {view<KTextField>({.hint = "Tag",
                                       .hairline = true,

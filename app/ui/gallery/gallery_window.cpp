@@ -27,11 +27,13 @@ class Half final : public Panel {
 public:
     struct Props {
         QString theme = {};
+        QString word = {};
     };
 
     explicit Half(QWidget* parent) : Panel(parent), scope_(this) {}
 
     void setProps(Props next) {
+        word_ = next.word;
         if (name_.isEmpty()) choose(next.theme);
     }
 
@@ -46,6 +48,7 @@ protected:
                                   .onTap = [this, preset] { choose(preset); }});
         });
         Views sections = each(gallerySections(), [&](const GallerySection& section) {
+            if (!QString(section.title).contains(word_, Qt::CaseInsensitive)) return View();
             return column({
                 view<KPanelHeader>({.title = section.title, .fill = theme.panel.headingColorLeft, .hairline = true}),
                 column({.gap = theme.spacing.xs, .padding = {theme.panel.paddingH, theme.spacing.sm}},
@@ -69,13 +72,14 @@ private:
 
     ThemeTokenScope scope_;
     QString name_;
+    QString word_;
     GalleryState state_;
 };
 
 }  // namespace
 
-GalleryWindow::GalleryWindow(QString leftTheme, QString rightTheme)
-    : themes_{std::move(leftTheme), std::move(rightTheme)} {
+GalleryWindow::GalleryWindow(QString leftTheme, QString rightTheme, QString word)
+    : themes_{std::move(leftTheme), std::move(rightTheme)}, word_(std::move(word)) {
     setAppThemeTokens(*readTheme(themes_[0]));
     speak(localeFromTag(QStringLiteral("en")));
 }
@@ -90,7 +94,7 @@ View GalleryWindow::build() {
     return column({
         row({.gap = theme.spacing.xs, .padding = {theme.spacing.md, theme.spacing.xs}, .fill = theme.colors.bgBar},
             {std::move(languages)}),
-        row({each(themes_, [](const QString& theme) { return view<Half>({.theme = theme}).expand(); })}).expand(),
+        row({each(themes_, [this](const QString& theme) { return view<Half>({.theme = theme, .word = word_}).expand(); })}).expand(),
     });
 }
 

@@ -7,10 +7,10 @@
 
 namespace quillo {
 
-/// Every control in two themes side by side, in a language to choose.
+/// Every control in two themes side by side, in a language to choose; or only the sections whose titles have a word.
 class GalleryWindow final : public Panel {
 public:
-    GalleryWindow(QString leftTheme, QString rightTheme);
+    GalleryWindow(QString leftTheme, QString rightTheme, QString word = {});
 
 protected:
     View build() override;
@@ -19,6 +19,7 @@ private:
     void speak(const AppLocale& locale);
 
     std::array<QString, 2> themes_;
+    QString word_;
     AppLocale locale_;
 };
 

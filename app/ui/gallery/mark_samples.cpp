@@ -1,7 +1,6 @@
-#include "app/ui/gallery/sections.h"
-
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/pose_messages.h"
 #include "app/ui/gallery/samples.h"
+#include "app/ui/gallery/sections.h"
 #include "app/ui/kit/badges.h"
 #include "app/ui/kit/busy.h"
 #include "app/ui/kit/marks.h"
@@ -49,7 +48,6 @@ View badgeSamples(GalleryState&, const ThemeTokens& theme) {
 }
 
 View progressSamples(GalleryState& state, const ThemeTokens& theme) {
-    const AppLocalizations say = currentMessages();
     return column({.gap = theme.spacing.xs},
                   {
                       sample(theme, "busy",
@@ -58,7 +56,7 @@ View progressSamples(GalleryState& state, const ThemeTokens& theme) {
                                      {view<KProgressStrip>({.fraction = state.progress, .label = "Training"}),
                                       view<KProgressStrip>({.fraction = 1.4, .color = theme.colors.success})})
                                   .expand()}),
-                      view<KEmptyState>({.icon = "layers", .message = say.noKeysBoundYetBindThemIn()}),
+                      view<KEmptyState>({.icon = "layers", .message = poseMessages().noKeysBoundYetBindThemIn()}),
                   });
 }
 

@@ -1,9 +1,13 @@
-#include "app/ui/gallery/sections.h"
-
 #include <QPainter>
 
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/canvas_messages.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/hub_messages.h"
+#include "app/l10n/motion_messages.h"
+#include "app/l10n/pose_messages.h"
+#include "app/l10n/tracker_messages.h"
 #include "app/ui/gallery/samples.h"
+#include "app/ui/gallery/sections.h"
 #include "app/ui/kit/card.h"
 #include "app/ui/kit/group_rows.h"
 #include "app/ui/kit/hover_cell.h"
@@ -36,7 +40,6 @@ QPixmap samplePicture(int side) {
 }  // namespace
 
 View headerSamples(GalleryState&, const ThemeTokens& theme) {
-    const AppLocalizations say = currentMessages();
     const auto header = [&](QString title, QColor fill) {
         return view<KPanelHeader>(
             {.title = std::move(title),
@@ -47,12 +50,11 @@ View headerSamples(GalleryState&, const ThemeTokens& theme) {
              .fill = fill,
              .hairline = true});
     };
-    return column({.gap = theme.spacing.xs}, {header(say.keyframes(), theme.panel.headingColorLeft),
-                                              header(say.mocap(), theme.panel.headingColorMocap)});
+    return column({.gap = theme.spacing.xs}, {header(poseMessages().keyframes(), theme.panel.headingColorLeft),
+                                              header(trackerMessages().mocap(), theme.panel.headingColorMocap)});
 }
 
 View groupSamples(GalleryState& state, const ThemeTokens& theme) {
-    const AppLocalizations say = currentMessages();
     const auto group = [&](int id, QString title, int count) {
         return view<KCollapsibleGroupRow>(
             {.title = std::move(title),
@@ -62,37 +64,42 @@ View groupSamples(GalleryState& state, const ThemeTokens& theme) {
              .onTap = [&state, id] { state.change([&] { state.chosen = id; }); },
              .onToggle = [&state] { state.change([&] { state.collapsed = !state.collapsed; }); }});
     };
+    const PoseMessages say = poseMessages();
     return row(
         {.gap = theme.spacing.md},
-        {column({.gap = 1}, {view<KGroupHeaderRow>({.title = say.keyframes(), .count = 24}), group(1, say.lattice(), 8),
-                             group(2, say.mocap(), 11), group(3, say.pairTheActiveExpressionWithTheArmed(), 104)})
+        {column({.gap = 1}, {view<KGroupHeaderRow>({.title = say.keyframes(), .count = 24}),
+                             group(1, canvasMessages().lattice(), 8), group(2, trackerMessages().mocap(), 11),
+                             group(3, say.pairTheActiveExpressionWithTheArmed(), 104)})
              .expand(),
          row({.gap = theme.spacing.xs},
              {view<KVerticalTab>({.title = say.keyframes(), .color = theme.panel.headingColorLeft, .onTap = [] {}}),
-              held(view<KVerticalTab>({.title = say.mocap(), .color = theme.panel.headingColorMocap, .onTap = [] {}}),
+              held(view<KVerticalTab>(
+                       {.title = trackerMessages().mocap(), .color = theme.panel.headingColorMocap, .onTap = [] {}}),
                    {.hovered = true}),
-              view<KVerticalLabel>({.text = say.runtime(), .centred = true})})
+              view<KVerticalLabel>({.text = hubMessages().runtime(), .centred = true})})
              .height(110)});
 }
 
 View cardSamples(GalleryState& state, const ThemeTokens& theme) {
-    const AppLocalizations say = currentMessages();
     const auto title = [](QString text) {
         return view<KText>({.text = std::move(text), .style = &TextStyleSet::labelMutedStrong, .upperCase = true});
     };
     const auto body = [] {
-        return view<KText>({.text = currentMessages().clipNumber(7), .style = &TextStyleSet::bodySecondary});
+        return view<KText>({.text = motionMessages().clipNumber(7), .style = &TextStyleSet::bodySecondary});
     };
     const QPixmap picture = samplePicture(160);
     return column(
         {.gap = theme.spacing.xs},
         {
             row({.gap = theme.spacing.sm},
-                {view<KCard>({.title = title(say.keyframes()), .variant = KCardVariant::headed, .child = body()})
+                {view<KCard>(
+                     {.title = title(poseMessages().keyframes()), .variant = KCardVariant::headed, .child = body()})
                      .expand(),
-                 view<KCard>({.title = title(say.warpTiming()), .variant = KCardVariant::outline, .child = body()})
+                 view<KCard>(
+                     {.title = title(motionMessages().warpTiming()), .variant = KCardVariant::outline, .child = body()})
                      .expand(),
-                 view<KCard>({.title = title(say.runtime()), .margin = Padding(0, 3), .child = body()}).expand()}),
+                 view<KCard>({.title = title(hubMessages().runtime()), .margin = Padding(0, 3), .child = body()})
+                     .expand()}),
             row({.gap = theme.spacing.sm},
                 {view<KPreviewTooltip>({.image = picture,
                                         .caption = "Smile, 12 keys",
@@ -120,12 +127,12 @@ View listSamples(GalleryState& state, const ThemeTokens& theme) {
                     [&state](int index) {
                         return row(
                             {.gap = 8, .padding = {8, 0}},
-                            {view<KText>({.text = currentMessages().clipNumber(index + 1)}).expand(),
+                            {view<KText>({.text = motionMessages().clipNumber(index + 1)}).expand(),
                              view<KCheckLabel>(
                                  {.checked = state.chosen == index,
                                   .onChanged = [&state, index](bool) { state.change([&] { state.chosen = index; }); }})
                                  .named(QStringLiteral("Choose %1").arg(index + 1)),
-                             view<KIconButton>({.icon = "play", .tooltip = currentMessages().play(), .onTap = [] {}})});
+                             view<KIconButton>({.icon = "play", .tooltip = commonMessages().play(), .onTap = [] {}})});
                     }})
         .height(5 * theme.sizes.row);
 }

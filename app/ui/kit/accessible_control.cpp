@@ -19,6 +19,9 @@ public:
             const QString label = control().info().label;
             return label.isEmpty() ? control().toolTip() : label;
         }
+        if (kind == QAccessible::Value) {
+            if (const auto number = control().info().number) return number->text;
+        }
         if (kind == QAccessible::Description && control().accessibleDescription().isEmpty()) return control().toolTip();
         return QAccessibleWidget::text(kind);
     }
@@ -28,6 +31,10 @@ public:
         QAccessible::State state = QAccessibleWidget::state();
         state.checkable = info.checked.has_value();
         state.checked = info.checked.value_or(false);
+        state.checkStateMixed = info.mixed;
+        state.expandable = info.expanded.has_value();
+        state.expanded = info.expanded.value_or(false);
+        state.collapsed = !info.expanded.value_or(true);
         state.selectable = info.selected || info.role == QAccessible::ListItem;
         state.selected = info.selected;
         state.disabled = state.disabled || info.disabled;
@@ -45,18 +52,25 @@ public:
     }
 
     void* interface_cast(QAccessible::InterfaceType type) override {
-        if (type == QAccessible::ValueInterface && control().info().fraction) {
+        const ControlInfo info = control().info();
+        if (type == QAccessible::ValueInterface && (info.fraction || info.number)) {
             return static_cast<QAccessibleValueInterface*>(this);
         }
         return QAccessibleWidget::interface_cast(type);
     }
-    QVariant currentValue() const override { return control().info().fraction.value_or(0); }
-    void setCurrentValue(const QVariant&) override {}
-    QVariant minimumValue() const override { return 0.0; }
-    QVariant maximumValue() const override { return 1.0; }
-    QVariant minimumStepSize() const override { return 0.0; }
+    QVariant currentValue() const override { return number().value; }
+    void setCurrentValue(const QVariant& value) override {
+        if (control().isEnabled() && control().info().number) control().chooseNumber(value.toDouble());
+    }
+    QVariant minimumValue() const override { return number().minimum; }
+    QVariant maximumValue() const override { return number().maximum; }
+    QVariant minimumStepSize() const override { return number().step; }
 
 private:
+    ControlNumber number() const {
+        const ControlInfo info = control().info();
+        return info.number.value_or(ControlNumber{.value = info.fraction.value_or(0)});
+    }
     KControl& control() const { return *static_cast<KControl*>(widget()); }
 };
 

@@ -12,15 +12,16 @@ namespace quillo {
 
 namespace {
 
+/// `strength` is that of the text while the badge isn't active.
 void paintBadge(QPainter& painter, const QRectF& rect, const ThemeTokens& theme, const QString& text,
-                const QColor& color, bool active) {
+                const QColor& color, bool active, double strength = 1) {
     const double line = theme.card.borderWidth;
     paintBox(painter, rect, active ? withOpacity(color, 0.18) : QColor(),
              active ? withOpacity(color, 0.5) : theme.colors.borderSubtle, line, 2 * line);
     TextStyle style = TextStyleSet(theme).smallMuted();
     style.weight = active ? 700 : 400;
     style.letterSpacing = 0;
-    if (active) style.color = color;
+    style.color = active ? color : withOpacity(style.color, strength);
     paintText(painter, rect, text, style, Qt::AlignCenter);
 }
 
@@ -43,7 +44,9 @@ void KLetterBadge::setProps(Props next) {
 }
 
 ControlInfo KLetterBadge::info() const {
-    return {.role = QAccessible::Indicator, .label = props_.label, .selected = props_.active};
+    return {.role = QAccessible::StaticText,
+            .label = props_.tooltip.isEmpty() ? props_.label : props_.tooltip,
+            .disabled = !props_.active};
 }
 
 QSize KLetterBadge::sizeHint() const {
@@ -54,7 +57,7 @@ QSize KLetterBadge::sizeHint() const {
 void KLetterBadge::paint(QPainter& painter) {
     const ThemeTokens& theme = this->theme();
     const QColor color = props_.color.isValid() ? props_.color : theme.colors.textPrimary;
-    paintBadge(painter, rect(), theme, firstCharacter(props_.label), color, props_.active);
+    paintBadge(painter, rect(), theme, firstCharacter(props_.label), color, props_.active, kDisabledOpacity);
 }
 
 QSize countBadgeSize(const ThemeTokens& theme, int count) {

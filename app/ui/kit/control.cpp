@@ -24,6 +24,10 @@ void KControl::setTappable(bool tappable) {
 
 void KControl::refresh() {
     updateGeometry();
+    refreshValue();
+}
+
+void KControl::refreshValue() {
     update();
     if (!QAccessible::isActive()) return;
     ControlInfo now = info();
@@ -37,12 +41,18 @@ void KControl::refresh() {
         changed.checked = told_->checked != now.checked;
         changed.selected = told_->selected != now.selected;
         changed.disabled = told_->disabled != now.disabled;
-        if (changed.checked || changed.selected || changed.disabled) {
+        changed.checkStateMixed = told_->mixed != now.mixed;
+        changed.expanded = told_->expanded != now.expanded;
+        if (changed != QAccessible::State()) {
             QAccessibleStateChangeEvent event(this, changed);
             QAccessible::updateAccessibility(&event);
         }
         if (now.fraction && told_->fraction != now.fraction) {
             QAccessibleValueChangeEvent event(this, *now.fraction);
+            QAccessible::updateAccessibility(&event);
+        }
+        if (now.number && told_->number != now.number) {
+            QAccessibleValueChangeEvent event(this, now.number->value);
             QAccessible::updateAccessibility(&event);
         }
     }
@@ -96,7 +106,19 @@ void paintFocus(QPainter& painter, const QRectF& rect, double radius, const QCol
     painter.drawRoundedRect(line, std::max(0.0, radius - width / 2), std::max(0.0, radius - width / 2));
 }
 
+namespace {
+
+bool presses(const QKeyEvent& key) {
+    const bool isPressKey = key.key() == Qt::Key_Space || key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+    return isPressKey && !(key.modifiers() & ~Qt::KeypadModifier);
+}
+
+}  // namespace
+
+bool KControl::needsKey(const QKeyEvent& key) const { return tappable_ && reachedByKeyboard() && presses(key); }
+
 bool KControl::event(QEvent* event) {
+    if (event->type() == QEvent::ShortcutOverride && needsKey(*static_cast<QKeyEvent*>(event))) event->accept();
     if (event->type() == QEvent::HoverEnter || event->type() == QEvent::HoverLeave) {
         hovered_ = event->type() == QEvent::HoverEnter;
         hoverChanged();
@@ -123,9 +145,7 @@ void KControl::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void KControl::keyPressEvent(QKeyEvent* event) {
-    const bool presses =
-        event->key() == Qt::Key_Space || event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
-    if (!presses || !tappable_ || event->modifiers() & ~Qt::KeypadModifier) return QWidget::keyPressEvent(event);
+    if (!presses(*event) || !tappable_) return QWidget::keyPressEvent(event);
     if (!event->isAutoRepeat()) press();
 }
 

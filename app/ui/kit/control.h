@@ -15,14 +15,28 @@ namespace quillo {
 /// The opacity of what is disabled.
 inline constexpr double kDisabledOpacity = 0.45;
 
+/// A number that a control shows and lets people change.
+struct ControlNumber {
+    double value = 0;
+    double minimum = 0;
+    double maximum = 1;
+    double step = 0;
+    QString text = {};  // as it is written
+
+    bool operator==(const ControlNumber&) const = default;
+};
+
 /// What a control says to assistive technology.
 struct ControlInfo {
     QAccessible::Role role = QAccessible::Client;
     QString label = {};
     std::optional<bool> checked = {};
     std::optional<double> fraction = {};  // of a progress or level, 0 to 1
+    std::optional<ControlNumber> number = {};
     bool selected = false;
     bool disabled = false;
+    bool mixed = false;                  // checked for some of what it stands for
+    std::optional<bool> expanded = {};  // whether what it folds away is to be seen
 
     bool operator==(const ControlInfo&) const = default;
 };
@@ -40,6 +54,8 @@ public:
     virtual ControlInfo info() const = 0;
     /// Does what a click does; for keys and assistive technology.
     void press();
+    /// Chooses a number, for controls that tell one.
+    virtual void chooseNumber(double) {}
     bool isTappable() const { return tappable_; }
 
     struct PointerState {
@@ -53,6 +69,10 @@ public:
 protected:
     virtual void paint(QPainter& painter) = 0;
     virtual void tapped() {}
+    /// Whether the control needs this key now, before it is a shortcut of the studio. The usual answer: what presses a
+    /// control that was reached by keyboard. After a click the keys stay with the studio.
+    virtual bool needsKey(const QKeyEvent& key) const;
+    bool reachedByKeyboard() const { return focusShown_ && hasFocus(); }
     /// The pointer came or left.
     virtual void hoverChanged() { update(); }
     /// Shows that the control has the keyboard focus: an outline around it, with these corners.
@@ -68,6 +88,8 @@ protected:
     }
     /// What the control shows has changed: measures, paints and tells anew.
     void refresh();
+    /// The same where its size is another matter, as for a value that moves with every frame.
+    void refreshValue();
     /// Whether it can be clicked, and reached with Tab.
     void setTappable(bool tappable);
 
@@ -75,6 +97,10 @@ protected:
     TextStyleSet text() const { return TextStyleSet(theme()); }
     bool hovered() const { return hovered_ && isEnabled(); }
     bool pressed() const { return pressed_; }
+    /// A press became something else, such as a drag: it won't tap.
+    void cancelPress() {
+        if (std::exchange(pressed_, false)) update();
+    }
 
     bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;

@@ -62,7 +62,10 @@ void KCollapsibleGroupRow::setProps(Props next) {
 }
 
 ControlInfo KCollapsibleGroupRow::info() const {
-    return {.role = QAccessible::TreeItem, .label = props_.title, .selected = props_.selected};
+    return {.role = QAccessible::TreeItem,
+            .label = props_.title,
+            .selected = props_.selected,
+            .expanded = !props_.collapsed};
 }
 
 QRectF KCollapsibleGroupRow::chevronRect() const {

@@ -72,7 +72,9 @@ void KCaptionButton::paint(QPainter& painter) {
     const ThemeTokens& theme = this->theme();
     painter.fillRect(rect(), fill_.next(hovered() ? props_.hoverFill : QColor()));
     const QColor rest = props_.iconColor.isValid() ? props_.iconColor : theme.colors.textSecondary;
-    const QColor ink = hovered() && props_.hoverIconColor.isValid() ? props_.hoverIconColor : rest;
+    const QColor ink = hovered() && props_.hoverIconColor.isValid()
+                           ? readableOn(props_.hoverFill, props_.hoverIconColor)
+                           : rest;
     paintIcon(painter, rect(), props_.icon, theme.sizes.iconSmall, ink);
 }
 
@@ -92,12 +94,12 @@ QSize KMenuIconButton::sizeHint() const {
 
 void KMenuIconButton::hoverChanged() {
     update();
-    if (hovered()) props_.onHoverEnter();
+    hovered() ? props_.onHoverEnter() : props_.onHoverLeave();
 }
 
 void KMenuIconButton::paint(QPainter& painter) {
     const ThemeTokens& theme = this->theme();
-    painter.fillRect(rect(), fill_.next(hovered() ? theme.colors.bgHover : QColor()));
+    painter.fillRect(rect(), fill_.next(hovered() || props_.open ? theme.colors.bgHover : QColor()));
     paintIcon(painter, rect(), "menu", theme.sizes.iconSmall, theme.colors.textSecondary);
 }
 

@@ -105,6 +105,8 @@ public:
         QString label = {};  // for assistive technology
         Callback<void()> onTap = {};
         Callback<void()> onHoverEnter = {};
+        Callback<void()> onHoverLeave = {};
+        bool open = false;  // its menu is to be seen
 
         bool operator==(const Props&) const = default;
     };

@@ -5,7 +5,9 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
+#include "app/ui/kit/badges.h"
 #include "app/ui/kit/button.h"
+#include "app/ui/kit/group_rows.h"
 #include "app/ui/kit/hover_cell.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/kit_testing.h"
@@ -179,12 +181,29 @@ TEST(Theme, reachesControlsAndStockLabelsStayPlain) {
     EXPECT_EQ(label.textFormat(), Qt::PlainText);
 }
 
+TEST(Controls, sayHowTheyStand) {
+    TestPanel panel([] {
+        return column({
+            view<KCollapsibleGroupRow>({.title = "Eyes", .collapsed = true}),
+            view<KStateBox>({.on = true, .mixed = true, .tooltip = "Visible"}),
+            view<KLetterBadge>({.label = "cage", .tooltip = "Has a cage"}),
+        });
+    });
+    const auto stateOf = [](QWidget* widget) { return QAccessible::queryAccessibleInterface(widget)->state(); };
+    EXPECT_TRUE(stateOf(panel.findChild<KCollapsibleGroupRow*>()).collapsed);
+    EXPECT_TRUE(stateOf(panel.findChild<KStateBox*>()).checkStateMixed);
+    EXPECT_EQ(panel.named(QAccessible::StaticText), "Has a cage");
+}
+
 TEST(TextStyle, followsLanguageAndHeadingColours) {
     ThemeTokens theme;
     theme.panel.headingText = QColor(Qt::black);
     EXPECT_EQ(labelForeground(theme, QColor(0x959595)), QColor(Qt::black));  // luminance 0.301
     EXPECT_EQ(labelForeground(theme, QColor(0x949494)), theme.colors.textMuted);
     EXPECT_EQ(labelForeground(theme, QColor(255, 255, 255, 0)), theme.colors.textMuted);
+    EXPECT_EQ(readableOn(QColor(0xF27070), QColor(0xECEDEF)), QColor(Qt::black));
+    EXPECT_EQ(readableOn(QColor(0xB3232B), QColor(0x1B1C1F)), QColor(Qt::white));
+    EXPECT_EQ(readableOn(QColor(0x202020), QColor(0xECEDEF)), QColor(0xECEDEF));
 
     theme.typography.normalWeight = 300;
     EXPECT_EQ(TextStyleSet(theme).titleBold().font().weight(), 300);

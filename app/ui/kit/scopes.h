@@ -79,6 +79,7 @@ using KRowGroupScope = InheritedScope<PlaceMarker<1>>;
 using KTableCompactScope = InheritedScope<PlaceMarker<2>>;
 using KToolCardStripScope = InheritedScope<PlaceMarker<3>>;
 using KRackFlexScope = InheritedScope<PlaceMarker<4>>;
+using EqualShareScope = InheritedScope<PlaceMarker<5>>;
 
 template <class Scope>
 bool isInside(const QWidget* context) {

@@ -29,7 +29,11 @@ void KStateBox::setProps(Props next) {
 }
 
 ControlInfo KStateBox::info() const {
-    return {.role = QAccessible::CheckBox, .label = props_.tooltip, .checked = props_.on, .disabled = !props_.onTap};
+    return {.role = QAccessible::CheckBox,
+            .label = props_.tooltip,
+            .checked = props_.on,
+            .disabled = !props_.onTap,
+            .mixed = props_.on && props_.mixed};
 }
 
 QSize KStateBox::sizeHint() const {
@@ -51,6 +55,13 @@ void KStateBox::paint(QPainter& painter) {
 }
 
 void KStateBox::paintFocused(QPainter& painter) { outlineBox(painter, rect(), props_.on, theme().colors); }
+
+void paintCheckBox(QPainter& painter, const QRectF& box, const ThemeTokens& theme, bool checked, bool hovered) {
+    const ThemeColors& colors = theme.colors;
+    const QColor idle = hovered ? colors.textPrimary : colors.textMuted;
+    paintBox(painter, box, checked ? colors.tick : QColor(), checked ? colors.tick : idle, 1, 2);
+    if (checked) paintIcon(painter, box, "check", 11, colors.bgPanel);
+}
 
 KCheckLabel::KCheckLabel(QWidget* parent) : KControl(parent) {
     setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
@@ -77,11 +88,8 @@ QRectF KCheckLabel::box() const { return {0, std::round((height() - kCheckSide) 
 void KCheckLabel::paintFocused(QPainter& painter) { outlineBox(painter, box(), props_.checked, theme().colors); }
 
 void KCheckLabel::paint(QPainter& painter) {
-    const ThemeColors& colors = theme().colors;
     const QRectF box = this->box();
-    const QColor idle = isTappable() && hovered() ? colors.textPrimary : colors.textMuted;
-    paintBox(painter, box, props_.checked ? colors.tick : QColor(), props_.checked ? colors.tick : idle, 1, 2);
-    if (props_.checked) paintIcon(painter, box, "check", 11, colors.bgPanel);
+    paintCheckBox(painter, box, theme(), props_.checked, isTappable() && hovered());
     const double left = box.right() + gap();
     paintText(painter, QRectF(left, 0, width() - left + 1, height()), props_.label, text().bodySecondary());
 }

@@ -38,6 +38,9 @@ private:
     Props props_;
 };
 
+/// The square of a check box, ticked or not.
+void paintCheckBox(QPainter& painter, const QRectF& box, const ThemeTokens& theme, bool checked, bool hovered);
+
 /// A check box with its label.
 class KCheckLabel final : public KControl {
     Q_OBJECT

@@ -15,7 +15,7 @@ TextBlock::TextBlock(QString text, const TextStyle& style, int maxLines)
 
 double TextBlock::lineHeight() const {
     const QFontMetricsF metrics(font_);
-    return std::ceil(metrics.ascent() + metrics.descent());
+    return std::ceil((metrics.ascent() + metrics.descent()) * currentLocaleFonts().lineHeight);
 }
 
 QSize TextBlock::size() const {
@@ -68,6 +68,7 @@ void TextBlock::paint(QPainter& painter, const QRectF& rect, const QColor& color
     const double height = lineHeight();
     const double left = rect.height() - height * double(lines.size());
     double y = rect.top() + (align & Qt::AlignVCenter ? left / 2 : align & Qt::AlignBottom ? left : 0);
+    const double baseline = (height + metrics.ascent() - metrics.descent()) / 2;
     painter.setFont(font_);
     painter.setPen(color);
     for (const QString& line : lines) {
@@ -76,7 +77,7 @@ void TextBlock::paint(QPainter& painter, const QRectF& rect, const QColor& color
             const double spare = rect.width() - metrics.horizontalAdvance(line);
             x += align & Qt::AlignRight ? spare : spare / 2;
         }
-        painter.drawText(QPointF(x, std::round(y + metrics.ascent())), line);
+        painter.drawText(QPointF(x, std::round(y + baseline)), line);
         y += height;
     }
 }

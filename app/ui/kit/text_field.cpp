@@ -5,7 +5,7 @@
 #include <QLineEdit>
 #include <QPainter>
 
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/common_messages.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/toolkit_theme.h"
 #include "app/ui/view/boxes.h"
@@ -24,7 +24,9 @@ public:
         setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
     }
     void setProps(Props) {}
-    QSize minimumSizeHint() const override { return {20, QLineEdit::sizeHint().height()}; }
+    // As high as its text: the field gives it room, in whatever script it is.
+    QSize sizeHint() const override { return {QLineEdit::sizeHint().width(), fontMetrics().height() + 2}; }
+    QSize minimumSizeHint() const override { return {20, sizeHint().height()}; }
 };
 
 }  // namespace
@@ -60,11 +62,12 @@ void KTextField::setProps(Props next) {
     if (edit_->accessibleName() != name) edit_->setAccessibleName(name);
     if (edit_->inputMethodHints() != next.keyboard) edit_->setInputMethodHints(next.keyboard);
 
-    arrange({.direction = Direction::Row, .gap = theme.spacing.xs, .padding = {theme.spacing.sm, 0}},
+    arrange({.direction = Direction::Row, .gap = theme.spacing.xs, .padding = {next.dense ? 0 : theme.spacing.sm, 0}},
             {std::move(next.leading), view<Input>().expand().key(0), std::move(next.trailing)});
-    if (framed_ == next.framed && hairline_ == next.hairline) return;
+    if (framed_ == next.framed && hairline_ == next.hairline && dense_ == next.dense) return;
     framed_ = next.framed;
     hairline_ = next.hairline;
+    dense_ = next.dense;
     applyTheme();
     refresh();
 }
@@ -115,7 +118,7 @@ void KTextField::applyTheme() {
     QPalette palette = buildDarkToolkitTheme(theme).palette;
     palette.setColor(QPalette::Base, Qt::transparent);
     if (edit_->palette() != palette) edit_->setPalette(palette);
-    const int inset = framed_ ? qRound(theme.spacing.sm) - 2 : 0;  // the input has 2 of its own
+    const int inset = !framed_ ? 0 : dense_ ? 2 : qRound(theme.spacing.sm) - 2;  // the input has 2 of its own
     if (edit_->textMargins().left() != inset) edit_->setTextMargins(inset, 0, edit_->textMargins().right(), 0);
 }
 
@@ -137,17 +140,19 @@ void KTextField::paint(QPainter& painter) {
     }
     if (hairline_) painter.fillRect(QRectF(0, height() - line, width(), line), theme.colors.borderSubtle);
     if (focusShown_ && edit_->hasFocus())
-        paintFocus(painter, QRectF(edit_->geometry()).adjusted(-3, 0, 3, 0), 4, theme.colors.tick);
+        paintFocus(painter, QRectF(edit_->geometry()).adjusted(dense_ ? 0 : -3, 0, dense_ ? 0 : 3, 0), 4,
+                   theme.colors.tick);
 }
 
 KSearchField::KSearchField(QWidget* parent) : KTextField(parent), clear_(new KIconButton(edit())) { clear_->hide(); }
 
 void KSearchField::setProps(Props next) {
     clear_->setProps(
-        {.icon = "x", .tooltip = currentMessages().clearEsc(), .size = KIconSize::small, .onTap = [this] { clear(); }});
+        {.icon = "x", .tooltip = commonMessages().clearEsc(), .size = KIconSize::small, .onTap = [this] { clear(); }});
     KTextField::setProps({
         .text = std::move(next.text),
         .hint = std::move(next.hint),
+        .hairline = next.hairline,
         .leading = {view<KSizedIcon>({.icon = "search", .size = KIconSize::small, .color = theme().colors.textMuted})},
         .trailing = std::move(next.trailing),
         .onChanged = std::move(next.onChanged),

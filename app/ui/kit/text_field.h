@@ -25,6 +25,7 @@ public:
         QString label = {};  // its name for assistive technology; the hint when empty
         bool framed = false;
         bool hairline = false;  // along the field's lower edge
+        bool dense = false;     // without room around it, and hardly any beside its text
         Qt::InputMethodHints keyboard = Qt::ImhNone;
         Views leading = {};
         Views trailing = {};
@@ -64,6 +65,7 @@ private:
     Callback<void()> onEscape_;
     bool framed_ = false;
     bool hairline_ = false;
+    bool dense_ = false;
     bool focusShown_ = false;
 };
 
@@ -75,6 +77,7 @@ public:
     struct Props {
         std::variant<QString, TextController> text = {};
         QString hint = {};
+        bool hairline = false;
         Views trailing = {};
         Callback<void(QString)> onChanged = {};
         Callback<void(QString)> onSubmit = {};

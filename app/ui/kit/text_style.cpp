@@ -68,6 +68,12 @@ TextStyle TextStyleSet::styleFor(const QColor& color, double size, std::optional
 TextStyle TextStyleSet::titleBold() const {
     return styleFor(theme_.colors.textPrimary, theme_.typography.titleSize, 700);
 }
+TextStyle TextStyleSet::dialogTitle() const {
+    return styleFor(theme_.colors.textPrimary, theme_.typography.titleSize * 1.5, 700);
+}
+TextStyle TextStyleSet::largeTitle() const {
+    return styleFor(theme_.colors.textPrimary, theme_.typography.titleSize * 2, 700);
+}
 TextStyle TextStyleSet::bodyPrimary() const { return styleFor(theme_.colors.textPrimary, theme_.typography.bodySize); }
 TextStyle TextStyleSet::bodySecondary() const {
     return styleFor(theme_.colors.textSecondary, theme_.typography.bodySize);
@@ -82,6 +88,16 @@ TextStyle TextStyleSet::labelMutedStrong() const {
 }
 
 bool isLightVisible(const QColor& color) { return color.alpha() > 0 && luminance(color) > 0.3; }
+
+QColor readableOn(const QColor& background, const QColor& color) {
+    constexpr double kLeastContrast = 3;
+    const auto contrast = [ground = luminance(background)](const QColor& other) {
+        const auto [dark, light] = std::minmax({ground, luminance(other)});
+        return (light + 0.05) / (dark + 0.05);
+    };
+    if (background.alpha() < 255 || contrast(color) >= kLeastContrast) return color;
+    return contrast(Qt::black) > contrast(Qt::white) ? Qt::black : Qt::white;
+}
 
 QColor labelForeground(const ThemeTokens& theme, const QColor& background) {
     return theme.panel.headingText && isLightVisible(background) ? *theme.panel.headingText : theme.colors.textMuted;

@@ -42,6 +42,8 @@ public:
                        std::optional<double> letterSpacing = {}) const;
 
     TextStyle titleBold() const;
+    TextStyle dialogTitle() const;  // and the title of a page
+    TextStyle largeTitle() const;   // the one thing that a dialog shows
     TextStyle bodyPrimary() const;
     TextStyle bodySecondary() const;
     TextStyle smallMuted() const;
@@ -51,6 +53,9 @@ public:
 private:
     const ThemeTokens& theme_;
 };
+
+/// The colour itself, or black or white where it could hardly be made out on the background.
+QColor readableOn(const QColor& background, const QColor& color);
 
 /// The colour of a label on a background: muted text, or the theme's heading text on a light one.
 QColor labelForeground(const ThemeTokens& theme, const QColor& background);

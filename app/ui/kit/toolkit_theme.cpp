@@ -170,6 +170,31 @@ void ToolkitStyle::drawControl(ControlElement element, const QStyleOption* optio
     QProxyStyle::drawControl(element, option, painter, widget);
 }
 
+QIcon ToolkitStyle::standardIcon(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const {
+    static const QHash<StandardPixmap, Icon> icons{{SP_ArrowBack, "arrow-left"},
+                                                   {SP_ArrowForward, "arrow-right"},
+                                                   {SP_FileDialogBack, "arrow-left"},
+                                                   {SP_FileDialogToParent, "arrow-up"},
+                                                   {SP_FileDialogNewFolder, "folder-plus"},
+                                                   {SP_FileDialogListView, "grid-3x3"},
+                                                   {SP_FileDialogDetailedView, "menu"},
+                                                   {SP_DirIcon, "folder"},
+                                                   {SP_DirClosedIcon, "folder"},
+                                                   {SP_DirOpenIcon, "folder-open"},
+                                                   {SP_DirHomeIcon, "folder"},
+                                                   {SP_FileIcon, "file"},
+                                                   {SP_ComputerIcon, "monitor"},
+                                                   {SP_DriveHDIcon, "monitor"}};
+    const auto found = icons.find(which);
+    if (found == icons.end()) return QProxyStyle::standardIcon(which, option, widget);
+    const ThemeTokens& theme = appThemeTokensOf(widget);
+    const double ratio = widget ? widget->devicePixelRatioF() : 1;
+    QIcon icon(iconPixmap(*found, theme.sizes.icon, theme.colors.textSecondary, ratio));
+    icon.addPixmap(iconPixmap(*found, theme.sizes.icon, withOpacity(theme.colors.textMuted, kDisabledOpacity), ratio),
+                   QIcon::Disabled);
+    return icon;
+}
+
 QRect ToolkitStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                                    const QWidget* widget) const {
     const auto* bar = qstyleoption_cast<const QStyleOptionSlider*>(option);

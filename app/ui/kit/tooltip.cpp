@@ -1,5 +1,7 @@
 #include "app/ui/kit/tooltip.h"
 
+#include <cmath>
+
 #include <QApplication>
 #include <QHelpEvent>
 #include <QPainter>
@@ -16,6 +18,7 @@ namespace {
 
 constexpr char kPicture[] = "quilloTooltipPicture";
 constexpr int kMaxWidth = 320;
+constexpr int kMargin = 4;  // to the edges of the window
 
 /// Lies in the window itself, so that it has round corners everywhere and costs no window.
 class TooltipBox final : public QWidget {
@@ -28,7 +31,8 @@ public:
         text_ = TextBlock(owner->toolTip(), picture_.isNull() ? styles.bodyPrimary() : styles.smallMuted(), 0);
 
         const QSize picture = picture_.deviceIndependentSize().toSize();
-        const int most = std::max(kMaxWidth, picture.width());
+        const int room = owner->window()->width() - 2 * (kMargin + padding().width());
+        const int most = std::max(std::min(kMaxWidth, room), picture.width());
         textWidth_ = std::min(most, text_.size().width() + 1);
         gap_ = picture_.isNull() || owner->toolTip().isEmpty() ? 0 : qRound(theme.spacing.xs);
         const int textHeight = owner->toolTip().isEmpty() ? 0 : text_.heightFor(textWidth_);
@@ -99,10 +103,11 @@ private:
         if (area.height() > 64 || area.width() > 320)
             area = QRect(window->mapFromGlobal(event.globalPos()), QSize(1, 14));
         const int x =
-            std::clamp(area.center().x() - box_->width() / 2, 4, std::max(4, window->width() - box_->width() - 4));
+            std::clamp(area.center().x() - box_->width() / 2, kMargin,
+                                 std::max(kMargin, window->width() - box_->width() - kMargin));
         int y = area.bottom() + 5;
-        if (y + box_->height() > window->height() - 4) y = area.top() - box_->height() - 4;
-        box_->move(x, std::max(4, y));
+        if (y + box_->height() > window->height() - kMargin) y = area.top() - box_->height() - kMargin;
+        box_->move(x, std::max(kMargin, y));
         box_->show();
         box_->raise();
         return true;
@@ -123,6 +128,11 @@ void installTooltips() { qApp->installEventFilter(new TooltipFilter(qApp)); }
 
 void setTooltipPicture(QWidget* widget, const QPixmap& picture) {
     widget->setProperty(kPicture, picture.isNull() ? QVariant() : QVariant(picture));
+}
+
+void setLabelTooltip(QWidget* widget, const QString& own, const QString& label, const TextStyle& style, double room) {
+    const QString tooltip = !own.isEmpty() || textWidth(label, style) <= std::ceil(room) ? own : label;
+    if (widget->toolTip() != tooltip) widget->setToolTip(tooltip);
 }
 
 }  // namespace quillo

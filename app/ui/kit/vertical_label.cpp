@@ -91,7 +91,8 @@ void KVerticalTab::paint(QPainter& painter) {
     painter.fillRect(rect(), theme.colors.bgPanel);
     if (props_.color.isValid()) painter.fillRect(rect(), props_.color);
     if (isTappable() && hovered()) painter.fillRect(rect(), withOpacity(style.color, pressed() ? 0.14 : 0.08));
-    (stacked ? paintStacked : paintTurned)(painter, rect(), props_.title, style, theme.spacing.sm, false);
+    (stacked ? paintStacked : paintTurned)(painter, rect(), props_.title, style, props_.centred ? 0 : theme.spacing.sm,
+                                           props_.centred);
 }
 
 }  // namespace quillo

@@ -42,6 +42,7 @@ public:
     struct Props {
         QString title = {};
         QColor color = {};
+        bool centred = false;  // the title, which else begins at the top
         Callback<void()> onTap = {};
 
         bool operator==(const Props&) const = default;

@@ -5,6 +5,7 @@
 #include <QLayout>
 
 #include "app/base/guarded.h"
+#include "app/ui/view/context_menu_calls.h"
 
 namespace quillo {
 
@@ -108,9 +109,9 @@ ChildViews::Item ChildViews::make(detail::ViewNode& node) const {
 void ChildViews::apply(detail::ViewNode& node, Item& item) {
     QWidget* widget = item.widget;
     runGuarded("view", [&] { node.apply(widget); });
-    if (!node.extras && !item.hasTooltip && !item.hasName && !item.disabled) return;
+    if (!node.extras && !item.hasTooltip && !item.hasName && !item.disabled && !item.menuCalls) return;
 
-    const auto& extras = node.extra();
+    auto& extras = node.extra();
     if (std::exchange(item.hasTooltip, extras.tooltip.has_value()) || item.hasTooltip) {
         const QString tooltip = extras.tooltip.value_or(QString());
         if (widget->toolTip() != tooltip) widget->setToolTip(tooltip);
@@ -120,6 +121,8 @@ void ChildViews::apply(detail::ViewNode& node, Item& item) {
         if (widget->accessibleName() != name) widget->setAccessibleName(name);
     }
     if (std::exchange(item.disabled, extras.disabled) != extras.disabled) widget->setEnabled(!extras.disabled);
+    if (extras.onContextMenu && !item.menuCalls) item.menuCalls = new ContextMenuCalls(widget);
+    if (item.menuCalls) item.menuCalls->open = std::move(extras.onContextMenu);
     if (extras.focus) {
         FocusNode::State& focus = *extras.focus->state_;
         focus.widget = widget;

@@ -7,6 +7,8 @@
 
 namespace quillo {
 
+class ContextMenuCalls;
+
 /// The widgets that a parent made from descriptions. For parents that place them by themselves; all
 /// others use a FlexLayout, which holds one.
 class ChildViews {
@@ -22,6 +24,7 @@ public:
         bool hasTooltip = false;
         bool hasName = false;
         bool disabled = false;
+        ContextMenuCalls* menuCalls = nullptr;  // a child of the widget
     };
 
     explicit ChildViews(QWidget* parent) : parent_(parent) {}

@@ -1,6 +1,9 @@
 #include "app/ui/view/focus.h"
 
+#include <algorithm>
+
 #include <QApplication>
+#include <QSet>
 #include <QWidget>
 
 namespace quillo {
@@ -17,15 +20,71 @@ bool FocusNode::hasFocus() const {
 
 namespace {
 
+constexpr char kCurrent[] = "quilloCurrent";
+
+QSet<const QWidget*>& focusGroups() {
+    static QSet<const QWidget*> groups;
+    return groups;
+}
+
+}  // namespace
+
+FocusGroup::FocusGroup(QWidget* owner) : owner_(owner) { focusGroups().insert(owner); }
+FocusGroup::~FocusGroup() { focusGroups().remove(owner_); }
+bool FocusGroup::isAt(const QWidget* widget) { return focusGroups().contains(widget); }
+
+void FocusGroup::setCurrent(QWidget* child, bool current) {
+    if (child->property(kCurrent).toBool() != current) child->setProperty(kCurrent, current);
+}
+
+namespace {
+
+constexpr char kKeepsFocus[] = "quilloKeepsFocus";
+
+QWidget* focusRing(QWidget* window, QWidget* from) {
+    for (QWidget* widget = from; widget; widget = widget->parentWidget()) {
+        if (widget->property(kKeepsFocus).toBool()) return widget;
+    }
+    return window;
+}
+
 bool takesTab(const QWidget* widget) {
     return (widget->focusPolicy() & Qt::TabFocus) && !widget->focusProxy() && widget->isEnabled();
 }
 
+bool takesTabWithin(const QWidget* child) {
+    const QList<QWidget*> all = child->findChildren<QWidget*>();
+    return takesTab(child) || std::any_of(all.begin(), all.end(), takesTab);
+}
+
+bool isCurrentWithin(const QWidget* child) {
+    const auto current = [](const QWidget* widget) { return widget->property(kCurrent).toBool(); };
+    const QList<QWidget*> all = child->findChildren<QWidget*>();
+    return current(child) || std::any_of(all.begin(), all.end(), current);
+}
+
+// The one child of a group that Tab sees: where the focus is, or where it enters.
+const QWidget* openChild(const QWidget* group, const QWidget* focus) {
+    const QWidget* first = nullptr;
+    const QWidget* current = nullptr;
+    for (const QObject* object : group->children()) {
+        const auto* child = qobject_cast<const QWidget*>(object);
+        if (!child) continue;
+        if (focus && (child == focus || child->isAncestorOf(focus))) return child;
+        if (!child->isVisible() || !takesTabWithin(child)) continue;
+        if (!first) first = child;
+        if (!current && isCurrentWithin(child)) current = child;
+    }
+    return current ? current : first;
+}
+
 // Children lie in the order in which their parent shows them.
 void collect(const QWidget* parent, const QWidget* current, QList<QWidget*>& order) {
+    const bool group = FocusGroup::isAt(parent);
+    const QWidget* only = group ? openChild(parent, current) : nullptr;
     for (QObject* child : parent->children()) {
         auto* widget = qobject_cast<QWidget*>(child);
-        if (!widget || widget->isWindow()) continue;
+        if (!widget || widget->isWindow() || (group && widget != only)) continue;
         if (widget == current || (widget->isVisible() && takesTab(widget))) order.append(widget);
         if (widget->isVisible() || widget->isAncestorOf(current)) collect(widget, current, order);
     }
@@ -33,17 +92,24 @@ void collect(const QWidget* parent, const QWidget* current, QList<QWidget*>& ord
 
 }  // namespace
 
+void keepFocusInside(QWidget* widget) { widget->setProperty(kKeepsFocus, true); }
+
 bool moveFocusInOrder(QWidget* window, bool forward) {
     QWidget* current = QApplication::focusWidget();
     QList<QWidget*> order;
-    collect(window, current, order);
+    collect(focusRing(window, current), current, order);
     const qsizetype count = order.size();
     const qsizetype at = order.indexOf(current);
+    // Qt also comes here when the focused control is hidden; nobody pressed Tab then, so no ring may appear.
+    const bool isLeft = current && !current->isVisible();
+    const Qt::FocusReason reason = isLeft    ? Qt::PopupFocusReason
+                                   : forward ? Qt::TabFocusReason
+                                             : Qt::BacktabFocusReason;
     for (qsizetype step = 1; step <= count; ++step) {
         const qsizetype from = at < 0 && !forward ? 0 : at;
         QWidget* next = order[((from + (forward ? step : -step)) % count + count) % count];
         if (next == current || !next->isVisible()) continue;
-        next->setFocus(forward ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+        next->setFocus(reason);
         return true;
     }
     return false;

@@ -8,7 +8,7 @@
 
 namespace quillo {
 
-LazyList::LazyList(QWidget* parent) : ScrollBase(parent), rows_(viewport()) {
+LazyList::LazyList(QWidget* parent) : ScrollBase(parent), rows_(viewport()), focusGroup_(viewport()) {
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
 }
 
@@ -28,13 +28,59 @@ void LazyList::setProps(Props next) {
     }
     if (top(props_.count) != before) updateGeometry();
     arrange();
-    if (reveals && *props_.reveal >= 0 && *props_.reveal < props_.count) {
-        const int begin = top(*props_.reveal);
-        reveal(QRect(0, begin - verticalScrollBar()->value(), 1, top(*props_.reveal + 1) - begin));
-    }
+    if (reveals && *props_.reveal >= 0 && *props_.reveal < props_.count) revealRow(*props_.reveal);
 }
 
-QSize LazyList::sizeHint() const { return {160, std::min(top(props_.count), 4000)}; }
+void LazyList::revealRow(int index) {
+    const int begin = top(index);
+    reveal(QRect(0, begin - verticalScrollBar()->value(), 1, top(index + 1) - begin));
+}
+
+bool LazyList::focusRowBeside(const QWidget* control, int step) {
+    const auto& items = rows_.items();
+    const auto from = std::find_if(items.begin(), items.end(), [&](const ChildViews::Item& item) {
+        return item.widget == control || item.widget->isAncestorOf(control);
+    });
+    if (from == items.end()) return false;
+    for (int index = int(from->place) + step; index >= 0 && index < props_.count; index += step) {
+        revealRow(index);
+        for (const ChildViews::Item& item : rows_.items()) {
+            if (int(item.place) != index || !(item.widget->focusPolicy() & Qt::TabFocus)) continue;
+            item.widget->setFocus(step > 0 ? Qt::TabFocusReason : Qt::BacktabFocusReason);
+            return true;
+        }
+    }
+    return false;
+}
+
+QSize LazyList::sizeHint() const {
+    const int height = top(props_.count);
+    return {160, props_.whole ? height : std::min(height, 4000)};
+}
+
+/// Where a page scrolls around the list, something above it moves.
+void LazyList::showEvent(QShowEvent* event) {
+    ScrollBase::showEvent(event);
+    if (!props_.whole) return;
+    for (QWidget* above = this; !above->isWindow(); above = above->parentWidget()) above->installEventFilter(this);
+    showRows();
+}
+
+bool LazyList::eventFilter(QObject* watched, QEvent* event) {
+    if (event->type() == QEvent::Move || event->type() == QEvent::Resize) showRows();
+    return ScrollBase::eventFilter(watched, event);
+}
+
+QRect LazyList::seenPart() const {
+    QRect part = viewport()->rect();
+    if (!props_.whole) return part;
+    QPoint offset;
+    for (const QWidget* below = viewport(); !below->isWindow() && below->parentWidget(); below = below->parentWidget()) {
+        offset += below->pos();
+        part &= below->parentWidget()->rect().translated(-offset);
+    }
+    return part;
+}
 
 int LazyList::top(int index) const {
     return tops_.empty() ? qRound(index * props_.rowHeight) : tops_[std::size_t(index)];
@@ -61,8 +107,9 @@ void LazyList::showRows() {
     if (showing_ || !props_.row) return;
     showing_ = true;
     const int offset = verticalScrollBar()->value();
-    const int first = std::clamp(rowAt(offset), 0, props_.count);
-    const int last = std::clamp(rowAt(offset + viewport()->height()) + 1, first, props_.count);
+    const QRect part = seenPart();
+    const int first = std::clamp(rowAt(offset + part.top()), 0, props_.count);
+    const int last = part.isEmpty() ? first : std::clamp(rowAt(offset + part.bottom() + 1) + 1, first, props_.count);
 
     // The row being typed into, and all while a button is down, stay wherever they scroll.
     const bool pressed = QApplication::mouseButtons() != Qt::NoButton;

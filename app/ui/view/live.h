@@ -23,6 +23,14 @@ public:
     Live(const ChangeNotifier& source, std::function<T()> read)
         : value_(read()), source_(&source), read_(std::move(read)) {}
 
+    /// The same source seen through a function of its value.
+    template <class Map>
+    auto mapped(Map map) const {
+        using Result = std::invoke_result_t<Map&, const T&>;
+        if (!source_) return Live<Result>(map(value_));
+        return Live<Result>(*source_, [read = read_, map] { return map(read()); });
+    }
+
 private:
     template <class>
     friend class LiveValue;

@@ -19,7 +19,9 @@ QEvent::Type rebuildEvent() {
 
 Panel::Panel(QWidget* parent) : QWidget(parent), layout_(new FlexLayout(this, {.direction = Direction::Stack})) {}
 
-Panel::~Panel() = default;
+// A window hides itself in its destructor; controls that tell of their end then would call a panel that is
+// half gone.
+Panel::~Panel() { qDeleteAll(findChildren<QWidget*>(QString(), Qt::FindDirectChildrenOnly)); }
 
 void Panel::requestRebuild() {
     stale_ = true;
@@ -32,11 +34,11 @@ void Panel::rebuildNow() {
     if (building_) return;
     building_ = true;
     stale_ = false;
-    watchCount_ = 0;
+    ++builds_;
     runGuarded("panel", [this] {
         Views content;
         content.add(build());
-        watched_.resize(watchCount_);
+        std::erase_if(watched_, [this](const auto& entry) { return entry.second.build != builds_; });
         layout_->setChildren(std::move(content));
     });
     building_ = false;

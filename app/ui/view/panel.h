@@ -1,6 +1,6 @@
 #pragma once
 
-#include <vector>
+#include <unordered_map>
 
 #include <QWidget>
 
@@ -35,12 +35,17 @@ protected:
     /// What the panel shows now. Called often: it only reads.
     virtual View build() = 0;
 
-    /// Called in build(): rebuilds when the notifier tells. Lasts until the next build, so a panel
-    /// always follows the things that it shows now. Gives the notifier back:
+    /// Called in build(), and by rows of lists: rebuilds when the notifier tells. Lasts until the next build, so a
+    /// panel always follows the things that it shows now. Gives the notifier back:
     ///   const Clip& clip = watch(clips_.current());
     template <class Notifier>
     Notifier& watch(Notifier& notifier) {
-        watchSource(&notifier, [&] { return notifier.listen([this](auto&&...) { requestRebuild(); }); });
+        return watch(notifier, [this] { requestRebuild(); });
+    }
+    /// The same for a panel that does something else than rebuild.
+    template <class Notifier, class Answer>
+    Notifier& watch(Notifier& notifier, Answer answer) {
+        watchSource(&notifier, [&] { return notifier.listen([answer = std::move(answer)](auto&&...) { answer(); }); });
         return notifier;
     }
 
@@ -50,25 +55,21 @@ protected:
 
 private:
     struct Watched {
-        const void* source;
         Subscription subscription;
+        int build = 0;  // the last one that asked for it
     };
 
     template <class Listen>
     void watchSource(const void* source, Listen listen) {
-        if (watchCount_ < watched_.size()) {
-            Watched& old = watched_[watchCount_];
-            if (old.source != source || !old.subscription) old = {source, listen()};
-        } else {
-            watched_.push_back({source, listen()});
-        }
-        ++watchCount_;
+        Watched& watched = watched_[source];
+        if (!watched.subscription) watched.subscription = listen();
+        watched.build = builds_;
     }
     void ensureBuilt() const;
 
     FlexLayout* layout_;
-    std::vector<Watched> watched_;
-    std::size_t watchCount_ = 0;
+    std::unordered_map<const void*, Watched> watched_;
+    int builds_ = 0;
     bool stale_ = true;
     bool posted_ = false;
     bool building_ = false;

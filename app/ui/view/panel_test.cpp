@@ -214,5 +214,24 @@ TEST(LazyList, makesOnlyTheRowsInSight) {
     EXPECT_EQ(panel.texts(), (QStringList{"0", "1", "2"}));
 }
 
+TEST(PanelWatch, listensOnceHoweverOftenRowsAsk) {
+    struct Source : ChangeNotifier {
+        int listens = 0;
+        Subscription listen(std::function<void()> listener) {
+            ++listens;
+            return ChangeNotifier::listen(std::move(listener));
+        }
+    } source;
+    TestPanel panel;
+    panel.describe = [&](TestPanel& p) {
+        p.watch(source);
+        return label("row");
+    };
+    panel.rebuildNow();
+    for (int step = 0; step < 100; ++step) panel.watch(source);  // as rows do that are scrolled into sight
+    panel.rebuildNow();
+    EXPECT_EQ(source.listens, 1);
+}
+
 }  // namespace
 }  // namespace quillo

@@ -67,7 +67,13 @@ public:
     }
 
 protected:
-    void resizeEvent(QResizeEvent*) override { arrange(); }
+    void resizeEvent(QResizeEvent*) override {
+        // A bar would cover half of a strip of buttons; the wheel and the keyboard move that.
+        constexpr int kStripHeight = 40;
+        if (axis_ == ScrollAxis::Horizontal)
+            setHorizontalScrollBarPolicy(height() <= kStripHeight ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded);
+        arrange();
+    }
     void showEvent(QShowEvent*) override { arrange(); }
     void scrollContentsBy(int, int) override { place(); }
 

@@ -13,6 +13,7 @@
 #include <QString>
 #include <QWidget>
 
+#include "app/ui/view/callback.h"
 #include "app/ui/view/focus.h"
 
 namespace quillo {
@@ -73,6 +74,7 @@ struct ViewNode {
         std::optional<QString> name;
         bool disabled = false;
         std::unique_ptr<FocusNode> focus;
+        Callback<void(QPoint)> onContextMenu;
     };
     Extras& extra() { return extras ? *extras : *(extras = std::make_unique<Extras>()); }
 
@@ -117,6 +119,12 @@ public:
     }
     View focus(const FocusNode& focus) && {
         return set([&](auto& node) { node.extra().focus = std::make_unique<FocusNode>(focus); });
+    }
+
+    /// Called for a right click on the control or on what lies in it, and for the menu key, with the place
+    /// on the screen where a menu belongs:  .onContextMenu([this](QPoint at) { showLayerMenu(at); })
+    View onContextMenu(Callback<void(QPoint)> open) && {
+        return set([&](auto& node) { node.extra().onContextMenu = std::move(open); });
     }
 
     /// A description tells no difference by itself: its control compares what it shows.

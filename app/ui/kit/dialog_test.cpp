@@ -1,0 +1,87 @@
+#include <QApplication>
+#include <QLineEdit>
+#include <QTest>
+#include <gmock/gmock.h>
+
+#include "app/ui/kit/dialog.h"
+#include "app/ui/kit/kit_testing.h"
+#include "app/ui/kit/overlay.h"
+
+namespace quillo {
+namespace {
+
+struct Dialogs : testing::Test {
+    Dialogs() {
+        useBuiltAssets();
+        window.resize(800, 600);
+        window.show();
+        QApplication::setActiveWindow(&window);
+    }
+
+    /// Asks for a name and keeps what comes of it.
+    void ask(QWidget* owner) {
+        spawn(
+            [](Dialogs* test, QWidget* owner) -> Task<> {
+                const std::optional<QString> name = co_await askText(owner, "Rename", "Left eye");
+                test->answers.push_back(name);
+            }(this, owner),
+            "test");
+    }
+
+    QWidget window;
+    std::vector<std::optional<QString>> answers;
+};
+
+TEST_F(Dialogs, giveAnswersAndTheFocusBack) {
+    QLineEdit before(&window);
+    before.show();
+    before.setFocus();
+    ask(&window);
+    ASSERT_TRUE(KOverlay::hasKeys());
+    QTest::keyClicks(QApplication::focusWidget(), " Right eye ");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    QTRY_COMPARE(answers.size(), 1u);
+    EXPECT_EQ(answers[0], "Right eye");
+    EXPECT_FALSE(KOverlay::hasKeys());
+    EXPECT_EQ(QApplication::focusWidget(), &before);
+}
+
+TEST_F(Dialogs, areSheetsInNarrowWindows) {
+    ask(&window);
+    const auto* dialog = window.findChild<DialogPanel*>();
+    const int wide = qRound(appThemeTokens().sizes.rackWide);
+    window.resize(wide, 500);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(dialog->geometry().center().y(), window.rect().center().y());
+    window.resize(wide - 1, 500);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(dialog->geometry().bottom(), window.rect().bottom());
+    EXPECT_EQ(dialog->width(), wide - 1);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+    QTRY_COMPARE(answers.size(), 1u);
+}
+
+TEST_F(Dialogs, endWithoutAnAnswer) {
+    ask(&window);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+    QTRY_COMPARE(answers.size(), 1u);
+    EXPECT_EQ(answers[0], std::nullopt);
+
+    auto* owner = new QWidget(&window);
+    ask(owner);
+    delete owner;
+    QTRY_COMPARE(answers.size(), 2u);
+    EXPECT_EQ(answers[1], std::nullopt);
+    EXPECT_FALSE(KOverlay::hasKeys());
+
+    // Its owner goes between the answer and the return to who asked.
+    owner = new QWidget(&window);
+    ask(owner);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    delete owner;
+    QTRY_COMPARE(answers.size(), 3u);
+    EXPECT_EQ(answers[2], std::nullopt);
+}
+
+}  // namespace
+}  // namespace quillo

@@ -1,0 +1,118 @@
+#include "app/ui/kit/overlay.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+
+#include "app/ui/view/focus.h"
+
+namespace quillo {
+
+namespace {
+
+QList<KOverlay*>& openOverlays() {
+    static QList<KOverlay*> overlays;
+    return overlays;
+}
+
+constexpr char kHoldsKeys[] = "quilloHoldsKeys";
+
+/// A right click beside a menu closes it and opens the one of what lies there.
+void askBelow(const QWidget* window, const QContextMenuEvent& event) {
+    QWidget* below = window->childAt(window->mapFromGlobal(event.globalPos()));
+    if (!below) return;
+    QContextMenuEvent again(event.reason(), below->mapFromGlobal(event.globalPos()), event.globalPos(),
+                            event.modifiers());
+    QCoreApplication::sendEvent(below, &again);
+}
+
+}  // namespace
+
+void holdKeys(QWidget* control, bool hold) { control->setProperty(kHoldsKeys, hold); }
+
+QWidget* windowInUse() {
+    if (QWidget* active = QApplication::activeWindow()) return active;
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window->windowType() == Qt::Window) return window;
+    return nullptr;
+}
+
+KOverlay::KOverlay(QWidget* owner)
+    : QWidget(owner ? owner->window() : windowInUse()), scope_(this, owner ? owner : parentWidget()) {
+    hide();
+    setFocusPolicy(Qt::StrongFocus);
+    keepFocusInside(this);
+    if (owner && owner != parentWidget()) connect(owner, &QObject::destroyed, this, &KOverlay::dismiss);
+    if (parentWidget()) parentWidget()->installEventFilter(this);
+}
+
+KOverlay::~KOverlay() {
+    openOverlays().removeOne(this);
+    if (open_) onEnded();
+}
+
+void KOverlay::open() {
+    if (open_) return;
+    open_ = true;
+    openOverlays().append(this);
+    focusBefore_ = QApplication::focusWidget();
+    if (parentWidget()) resize(parentWidget()->size());
+    arrange();
+    show();
+    raise();
+    if (!isAncestorOf(QApplication::focusWidget())) setFocus(Qt::PopupFocusReason);
+}
+
+void KOverlay::dismiss() {
+    if (!open_) return;
+    open_ = false;
+    openOverlays().removeOne(this);
+    const QWidget* focus = QApplication::focusWidget();
+    if (focusBefore_ && (!focus || focus == this || isAncestorOf(focus))) focusBefore_->setFocus(Qt::PopupFocusReason);
+    hide();
+    deleteLater();
+    onEnded();
+}
+
+bool KOverlay::hasKeys() {
+    const QWidget* focus = QApplication::focusWidget();
+    return !openOverlays().isEmpty() || (focus && focus->property(kHoldsKeys).toBool());
+}
+
+bool KOverlay::event(QEvent* event) {
+    switch (event->type()) {
+        case QEvent::LayoutRequest:
+        case QEvent::StyleChange: arrange(); break;
+        // Nothing behind it hears of the pointer.
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::MouseMove:
+        case QEvent::Wheel:
+            QWidget::event(event);
+            event->accept();
+            return true;
+        case QEvent::ContextMenu:
+            if (!open_) askBelow(window(), *static_cast<QContextMenuEvent*>(event));
+            event->accept();
+            return true;
+        default: break;
+    }
+    return QWidget::event(event);
+}
+
+bool KOverlay::eventFilter(QObject* watched, QEvent* event) {
+    if (watched == parentWidget() && event->type() == QEvent::Resize && open_) {
+        resize(parentWidget()->size());
+        arrange();
+    }
+    return false;
+}
+
+void KOverlay::keyPressEvent(QKeyEvent* event) {
+    event->accept();
+    if (event->key() == Qt::Key_Escape) dismiss();
+}
+
+bool KOverlay::focusNextPrevChild(bool next) { return moveFocusInOrder(this, next); }
+
+}  // namespace quillo

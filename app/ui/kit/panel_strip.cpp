@@ -1,0 +1,100 @@
+#include "app/ui/kit/panel_strip.h"
+
+#include <algorithm>
+
+#include <QApplication>
+#include <QScrollBar>
+#include <QWheelEvent>
+
+#include "app/ui/kit/tool_card.h"
+
+namespace quillo {
+
+namespace {
+
+/// Whether it makes use of room that is left over.
+bool hasFlexSection(const ChildViews::Item& item) {
+    const auto sections = item.widget->findChildren<KToolSection*>();
+    return std::any_of(sections.begin(), sections.end(),
+                       [](const KToolSection* section) { return section->maximumWidth() == QWIDGETSIZE_MAX; });
+}
+
+}  // namespace
+
+PanelStrip::PanelStrip(QWidget* parent) : ScrollBase(parent), panels_(viewport()) {
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    qApp->installEventFilter(this);
+}
+
+PanelStrip::~PanelStrip() = default;
+
+void PanelStrip::setProps(Props next) {
+    if (panels_.update(std::move(next.panels))) updateGeometry();
+    arrange();
+}
+
+QSize PanelStrip::sizeHint() const {
+    QSize size(0, 0);
+    for (const ChildViews::Item& item : panels_.items()) {
+        const QSize one = item.widget->sizeHint();
+        const int width = item.layout.width >= 0 ? item.layout.width : one.width();
+        size = {size.width() + width, std::max(size.height(), one.height())};
+    }
+    return size;
+}
+
+QSize PanelStrip::minimumSizeHint() const { return {0, 0}; }
+
+void PanelStrip::resizeEvent(QResizeEvent*) { arrange(); }
+void PanelStrip::showEvent(QShowEvent*) { arrange(); }
+void PanelStrip::scrollContentsBy(int, int) { arrange(); }
+
+bool PanelStrip::viewportEvent(QEvent* event) {
+    if (event->type() == QEvent::LayoutRequest) {
+        updateGeometry();
+        arrange();
+    }
+    return ScrollBase::viewportEvent(event);
+}
+
+void PanelStrip::arrange() {
+    const auto& items = panels_.items();
+    const int count = int(items.size());
+    const QSize room = viewport()->size();
+    if (sharesEqually()) {
+        horizontalScrollBar()->setRange(0, 0);
+        for (int i = 0; i < count; ++i) {
+            const int begin = room.width() * i / count;
+            items[std::size_t(i)].widget->setGeometry(begin, 0, room.width() * (i + 1) / count - begin, room.height());
+        }
+        return;
+    }
+    const int whole = sizeHint().width();
+    horizontalScrollBar()->setPageStep(room.width());
+    horizontalScrollBar()->setRange(0, std::max(0, whole - room.width()));
+    const auto growing = std::find_if(items.begin(), items.end(), hasFlexSection);
+    const ChildViews::Item* const last = growing != items.end() ? &*growing : items.empty() ? nullptr : &items.back();
+    int x = -horizontalScrollBar()->value();
+    for (const ChildViews::Item& item : items) {
+        int width = item.layout.width >= 0 ? item.layout.width : item.widget->sizeHint().width();
+        if (&item == last) width += std::max(0, room.width() - whole);
+        item.widget->setGeometry(x, 0, width, room.height());
+        x += width;
+    }
+}
+
+// Before the panels see it: with Ctrl the wheel belongs to the strip, without it to the panels.
+bool PanelStrip::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() != QEvent::Wheel || !object->isWidgetType()) return ScrollBase::eventFilter(object, event);
+    auto* widget = static_cast<QWidget*>(object);
+    auto* wheel = static_cast<QWheelEvent*>(event);
+    const bool within = widget == viewport() || viewport()->isAncestorOf(widget);
+    if (!within || !(wheel->modifiers() & Qt::ControlModifier) || sharesEqually()) return false;
+    const QPoint turned = wheel->pixelDelta().isNull() ? wheel->angleDelta() * 60 / 120 : wheel->pixelDelta();
+    horizontalScrollBar()->setValue(horizontalScrollBar()->value() - turned.x() - turned.y());
+    wheel->accept();
+    return true;
+}
+
+}  // namespace quillo

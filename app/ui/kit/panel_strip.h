@@ -1,0 +1,39 @@
+#pragma once
+
+#include "app/ui/kit/scopes.h"
+#include "app/ui/view/child_views.h"
+#include "app/ui/view/scroll_box.h"
+
+namespace quillo {
+
+/// Panels beside each other: at their own widths, scrolling sideways with Ctrl and the wheel, or in equal shares where
+/// an EqualShareScope lies above.
+class PanelStrip final : public ScrollBase {
+    Q_OBJECT
+
+public:
+    struct Props {
+        Views panels = {};
+    };
+
+    explicit PanelStrip(QWidget* parent = nullptr);
+    ~PanelStrip() override;
+    void setProps(Props next);
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    bool viewportEvent(QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
+
+private:
+    void arrange();
+    bool sharesEqually() const { return isInside<EqualShareScope>(this); }
+
+    ChildViews panels_;
+};
+
+}  // namespace quillo

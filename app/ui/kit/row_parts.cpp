@@ -1,0 +1,115 @@
+#include "app/ui/kit/row_parts.h"
+
+#include <QPainter>
+
+#include "app/l10n/settings_messages.h"
+#include "app/ui/kit/text_block.h"
+#include "app/ui/kit/tooltip.h"
+#include "app/ui/view/boxes.h"
+
+namespace quillo {
+
+KLabelValueRow::KLabelValueRow(QWidget* parent) : KControl(parent) {
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+}
+
+void KLabelValueRow::setProps(Props next) {
+    if (replace(props_, std::move(next))) refresh();
+}
+
+ControlInfo KLabelValueRow::info() const {
+    return {.role = QAccessible::StaticText, .label = props_.label + QStringLiteral(": ") + props_.value};
+}
+
+double KLabelValueRow::valueLeft() const { return theme().sizes.rackNarrow / 2; }
+
+QSize KLabelValueRow::sizeHint() const {
+    const TextStyle style = text().smallMuted();
+    return {qRound(valueLeft()) + textWidth(props_.value, style), textHeight(style) + qRound(theme().spacing.xs)};
+}
+
+void KLabelValueRow::paint(QPainter& painter) {
+    const TextStyle label = text().smallMuted();
+    const TextStyle value = text().smallSecondary();
+    const double line = textHeight(label);
+    const double left = valueLeft();
+    paintText(painter, QRectF(0, 0, left - theme().spacing.xs, line), props_.label, label);
+    paintText(painter, QRectF(left, 0, width() - left + 1, line), props_.value, value);
+    setLabelTooltip(this, {}, props_.value, value, width() - left);
+}
+
+KRowAction::KRowAction(QWidget* parent) : KControl(parent) {
+    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
+}
+
+void KRowAction::setProps(Props next) {
+    setTappable(bool(next.onTap));
+    if (replace(props_, std::move(next))) refresh();
+}
+
+ControlInfo KRowAction::info() const {
+    return {.role = QAccessible::Button, .label = props_.label, .disabled = !isTappable()};
+}
+
+QSize KRowAction::sizeHint() const {
+    const ThemeTokens& theme = this->theme();
+    const TextStyle style = text().smallSecondary();
+    return {textWidth(props_.label, style) + 2 * qRound(theme.spacing.sm),
+            std::max(textHeight(style) + qRound(theme.spacing.sm), qRound(theme.sizes.rowCompact))};
+}
+
+QSize KRowAction::minimumSizeHint() const { return {std::min(sizeHint().width(), 40), sizeHint().height()}; }
+
+void KRowAction::paint(QPainter& painter) {
+    const ThemeTokens& theme = this->theme();
+    const ThemeColors& colors = theme.colors;
+    painter.fillRect(rect(), fill_.next(!isTappable() || !hovered() ? QColor()
+                                        : pressed()                 ? mixColors(colors.bgHover, colors.textPrimary, 0.1)
+                                                                    : colors.bgHover));
+    TextStyle style = text().smallSecondary();
+    style.color = !isTappable()                           ? withOpacity(colors.textMuted, kDisabledOpacity)
+                  : props_.tone == KRowActionTone::danger ? colors.error
+                                                          : colors.textSecondary;
+    const QRectF room = QRectF(rect()).adjusted(theme.spacing.sm, 0, -theme.spacing.sm, 0);
+    paintText(painter, room.adjusted(-1, 0, 1, 0), props_.label, style, Qt::AlignCenter);
+    setLabelTooltip(this, props_.tooltip, props_.label, style, room.width());
+}
+
+KKeyCaptureBox::KKeyCaptureBox(QWidget* parent) : KControl(parent) {
+    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+}
+
+void KKeyCaptureBox::setProps(Props next) {
+    setTappable(bool(next.onTap));
+    if (replace(props_, std::move(next))) refresh();
+}
+
+QString KKeyCaptureBox::shownText() const { return props_.listening ? settingsMessages().pressAKey() : props_.text; }
+
+ControlInfo KKeyCaptureBox::info() const {
+    const QString label = props_.label.isEmpty() ? shownText() : props_.label + QStringLiteral(": ") + shownText();
+    return {.role = QAccessible::HotkeyField, .label = label, .selected = props_.listening};
+}
+
+QSize KKeyCaptureBox::sizeHint() const {
+    const ThemeTokens& theme = this->theme();
+    const TextStyle style = text().smallSecondary();
+    return {textWidth(shownText(), style) + 2 * qRound(theme.spacing.sm),
+            textHeight(style) + qRound(theme.spacing.xs + 2 * theme.card.borderWidth)};
+}
+
+void KKeyCaptureBox::paint(QPainter& painter) {
+    const ThemeTokens& theme = this->theme();
+    const ThemeColors& colors = theme.colors;
+    const bool lit = props_.listening || (isTappable() && hovered());
+    paintBox(painter, rect(), fill_.next(lit ? colors.bgHover : colors.bgSurface),
+             props_.listening ? theme.gizmo.activeColor : colors.borderSubtle, theme.card.borderWidth,
+             theme.sizes.controlRadius);
+    TextStyle style = text().smallSecondary();
+    if (!props_.listening) style.color = colors.textPrimary;
+    const QRectF room = QRectF(rect()).adjusted(theme.spacing.sm, 0, -theme.spacing.sm, 0);
+    paintText(painter, room.adjusted(-1, 0, 1, 0), shownText(), style, Qt::AlignCenter);
+    setLabelTooltip(this, {}, shownText(), style, room.width());
+}
+
+}  // namespace quillo

@@ -1,0 +1,190 @@
+#include "app/ui/kit/tool_card.h"
+
+#include <QApplication>
+#include <QPainter>
+
+#include "app/ui/kit/text_block.h"
+#include "app/ui/kit/vertical_label.h"
+#include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
+
+namespace quillo {
+
+std::optional<double> toolSectionWidth(const ThemeTokens& theme, KToolWidth width) {
+    const ThemeSizes& sizes = theme.sizes;
+    switch (width) {
+        case KToolWidth::compact: return sizes.rackCompact;
+        case KToolWidth::narrow: return sizes.rackNarrow;
+        case KToolWidth::regular: return sizes.rackRegular;
+        case KToolWidth::wide: return sizes.rackWide;
+        case KToolWidth::pad: return sizes.rackPad;
+        case KToolWidth::flex: break;
+    }
+    return std::nullopt;
+}
+
+namespace {
+
+/// The title over a section; a click closes the section.
+class SectionHeading final : public KControl {
+public:
+    struct Props {
+        QString title = {};
+        HeadingStyle style = {};
+        Callback<void()> onTap = {};
+
+        bool operator==(const Props&) const = default;
+    };
+
+    explicit SectionHeading(QWidget* parent) : KControl(parent) {
+        setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    }
+    void setProps(Props next) {
+        setTappable(bool(next.onTap));
+        if (replace(props_, std::move(next))) refresh();
+    }
+    ControlInfo info() const override {
+        return {.role = isTappable() ? QAccessible::Button : QAccessible::Heading, .label = props_.title};
+    }
+    QSize sizeHint() const override { return {40, qRound(theme().dynamicCard.horizontalHeight)}; }
+
+protected:
+    void paint(QPainter& painter) override {
+        const ThemeTokens& theme = this->theme();
+        painter.fillRect(rect(), fill_.next(hovered() && isTappable() ? theme.colors.bgHover : props_.style.fill));
+        TextStyle style = text().labelMutedStrong();
+        style.color = hovered() && isTappable() ? theme.colors.textPrimary : props_.style.text;
+        const double side = theme.spacing.sm;
+        paintText(painter, QRectF(rect()).adjusted(side, 0, -side, 0), props_.title.toUpper(), style);
+    }
+    void tapped() override { props_.onTap(); }
+    double focusRadius() const override { return 0; }
+
+private:
+    Props props_;
+    FadingColor fill_{this};
+};
+
+const KToolCard* cardAbove(const QWidget* widget) {
+    for (QWidget* above = widget->parentWidget(); above; above = above->parentWidget()) {
+        if (const auto* card = qobject_cast<KToolCard*>(above)) return card;
+    }
+    return nullptr;
+}
+
+KClosedSections* memoryOf(const QWidget* widget) {
+    KClosedSections* const* memory = KClosedSectionsScope::find(widget);
+    return memory ? *memory : nullptr;
+}
+
+}  // namespace
+
+KToolSection::KToolSection(QWidget* parent) : KContainer(parent) {}
+
+void KToolSection::setProps(Props next) {
+    const ThemeTokens& theme = this->theme();
+    title_ = next.title;
+    id_ = next.id.isEmpty() ? next.title : next.id;
+    width_ = next.width;
+    const KToolCard* card = cardAbove(this);
+    const HeadingStyle heading = card ? card->style().horizontal : theme.dynamicCard.style.horizontal;
+    const Padding around = next.padded ? Padding(theme.spacing.sm) : Padding();
+    Callback<void()> close;
+    if (!title_.isEmpty()) close = [this] { setClosed(true); };
+
+    arrange({.direction = Direction::Stack, .padding = {0, 0, theme.card.borderWidth, 0}},
+            {column({
+                 view<SectionHeading>({.title = title_, .style = heading, .onTap = std::move(close)}),
+                 std::move(next.header),
+                 column({.padding = around}, {std::move(next.content).expand()}).expand(),
+                 std::move(next.footer),
+             }),
+             view<KVerticalTab>({.title = title_, .color = theme.colors.bgSurface, .centred = true, .onTap = [this] {
+                                     setClosed(false);
+                                 }})});
+    showOpenOrClosed();
+}
+
+QString KToolSection::storedName() const {
+    const KToolCard* card = cardAbove(this);
+    return (card ? card->key() : QString()) + u'/' + id_;
+}
+
+bool KToolSection::isClosed() const {
+    if (title_.isEmpty()) return false;
+    const KClosedSections* memory = memoryOf(this);
+    return memory ? memory->isClosed(storedName()) : closed_;
+}
+
+void KToolSection::setClosed(bool closed) {
+    const bool hadFocus = isAncestorOf(QApplication::focusWidget());
+    closed_ = closed;
+    if (KClosedSections* memory = memoryOf(this)) memory->setClosed(storedName(), closed);
+    showOpenOrClosed();
+    if (hadFocus) (closed ? child(1) : child(0)->findChild<KControl*>())->setFocus(Qt::PopupFocusReason);
+}
+
+void KToolSection::showOpenOrClosed() {
+    const bool closed = isClosed();
+    child(0)->setVisible(!closed);
+    child(1)->setVisible(closed);
+    const bool flexes = !closed && width_ == KToolWidth::flex;
+    const bool bounded = isInside<KRackFlexScope>(this);
+    setMaximumWidth(!flexes ? sizeHint().width() : bounded ? qRound(theme().sizes.rackFlex) : QWIDGETSIZE_MAX);
+    updateGeometry();
+    refresh();
+}
+
+QSize KToolSection::sizeHint() const {
+    const ThemeTokens& theme = this->theme();
+    const double line = theme.card.borderWidth;
+    if (isClosed()) return {qRound(theme.panel.headingHeight + line), 60};
+    return {qRound(toolSectionWidth(theme, width_).value_or(theme.sizes.rackWide)), KContainer::sizeHint().height()};
+}
+
+/// The line that parts it from what follows.
+void KToolSection::paint(QPainter& painter) {
+    const double line = theme().card.borderWidth;
+    painter.fillRect(QRectF(width() - line, 0, line, height()), theme().colors.borderSubtle);
+}
+
+View toolSection(KToolSection::Props props) {
+    const bool flex = props.width == KToolWidth::flex;
+    View section = view<KToolSection>(std::move(props));
+    return flex ? std::move(section).expand() : std::move(section);
+}
+
+KToolCard::KToolCard(QWidget* parent) : KContainer(parent) {}
+
+void KToolCard::setProps(Props next) {
+    const ThemeTokens& theme = this->theme();
+    title_ = next.title;
+    key_ = next.key;
+    const KeyedStyle& style = this->style();
+    const HeadingStyle& band = style.vertical;
+    // In a strip of cards only the headings are seen; one of them opens its card.
+    if (isInside<KToolCardStripScope>(this)) {
+        return arrange({}, {view<SectionHeading>({.title = title_, .style = style.horizontal}).expand()});
+    }
+
+    View sections = row({std::move(next.sections)});
+    if (!isInside<KRackFlexScope>(this)) sections = scrolling(ScrollAxis::Horizontal, std::move(sections));
+    if (style.heading == HeadingOrientation::horizontal) {
+        return arrange(
+            {}, {view<SectionHeading>({.title = title_, .style = style.horizontal}), std::move(sections).expand()});
+    }
+    arrange({.direction = Direction::Row},
+            {row({.fill = band.fill}, {view<KVerticalLabel>({.text = title_, .color = band.text, .centred = true})
+                                           .width(theme.panel.headingHeight)}),
+             std::move(sections).expand()});
+    refresh();
+}
+
+/// The line of headings runs on to the end of the card.
+void KToolCard::paint(QPainter& painter) {
+    const ThemeTokens& theme = this->theme();
+    if (style().heading == HeadingOrientation::horizontal) return;
+    painter.fillRect(QRectF(0, 0, width(), theme.dynamicCard.horizontalHeight), style().horizontal.fill);
+}
+
+}  // namespace quillo

@@ -5,6 +5,7 @@
 
 #include "app/document/model/document_state.h"
 #include "app/engine/context/canvas_gesture.h"
+#include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/viewport.h"
 #include "app/tools/tool_manager.h"
@@ -26,6 +27,7 @@ CanvasPointerDispatcher::CanvasPointerDispatcher(EditorContext& context, ToolMan
     : context_(context), tools_(tools), toolChange_(tools.listen([this] { holder_ = nullptr; })) {}
 
 void CanvasPointerDispatcher::press(const CanvasPointer& pointer) {
+    context_.part<DeleteTargetService>().clear();
     if (pointer.action == AppAction::panCanvas) {
         panStart_ = panLast_ = pointer.position;
         return;

@@ -3,7 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "app/engine/context/canvas_gesture.h"
-#include "app/rig/geometry/editing_session_testing.h"
+#include "app/engine/context/editing_session_testing.h"
 #include "app/rig/model/groups/layer_groups.h"
 #include "app/tools/tool_manager.h"
 

@@ -3,6 +3,7 @@
 #include <QPointF>
 
 #include "app/base/app_action.h"
+#include "app/base/change_notifier.h"
 #include "app/tools/edit_latch.h"
 
 class QPainter;
@@ -16,17 +17,21 @@ struct CanvasPointer {
     AppAction action = AppAction::none;  // what the pressed button does with these keys
 };
 
-/// Something that works on the canvas with the pointer.
-class CanvasTool {
+/// Something that works on the canvas with the pointer. Tells its listeners when it paints something else, or when its
+/// settings are others.
+class CanvasTool : public ChangeNotifier {
 public:
     CanvasTool() = default;
     CanvasTool(const CanvasTool&) = delete;
     CanvasTool& operator=(const CanvasTool&) = delete;
     virtual ~CanvasTool() = default;
 
-    /// The artist chose the tool, or left it.
-    virtual void activated() {}
-    virtual void deactivated() {}
+    /// Whether the artist has chosen the tool; the tool manager says so.
+    bool isActive() const { return isActive_; }
+    void setActive(bool active) {
+        isActive_ = active;
+        active ? activated() : deactivated();
+    }
 
     virtual void press(const CanvasPointer&) {}
     virtual void move(const CanvasPointer&) {}  // while pressed
@@ -49,8 +54,14 @@ public:
 
     EditLatch& edit() { return edit_; }
 
+protected:
+    /// The artist chose the tool, or left it.
+    virtual void activated() {}
+    virtual void deactivated() {}
+
 private:
     EditLatch edit_;
+    bool isActive_ = false;
 };
 
 }  // namespace quillo

@@ -15,6 +15,7 @@ void ToolManager::add(AppTool name, std::unique_ptr<CanvasTool> tool) {
     std::unique_ptr<CanvasTool>& place = tools_[std::size_t(name)];
     if (place) throw std::logic_error("the session has a tool for " + enumText(name).toStdString() + " already");
     place = std::move(tool);
+    follow(*place);
     if (choice_) syncWithChoice();  // in a new session the artist goes on with the tool at hand
 }
 
@@ -27,6 +28,12 @@ void ToolManager::addOverlay(AppTool name, std::unique_ptr<CanvasTool> tool) {
 void ToolManager::setRestingTools(std::unique_ptr<CanvasTool> base, std::unique_ptr<CanvasTool> marquee) {
     base_ = std::move(base);
     marquee_ = std::move(marquee);
+    for (CanvasTool* const tool : {base_.get(), marquee_.get()})
+        if (tool) follow(*tool);
+}
+
+void ToolManager::follow(const CanvasTool& tool) {
+    gizmoListeners_.listen(tool, [this] { gizmosChanged_.notify(); });
 }
 
 void ToolManager::syncWithChoice() {
@@ -36,9 +43,9 @@ void ToolManager::syncWithChoice() {
     logLine("ToolManager",
             QStringLiteral("Syncing with AppTool -> ") + (chosen ? enumName(name) : QLatin1String("Select")));
     cancelEdits();
-    if (active_) active_->deactivated();
+    if (active_) active_->setActive(false);
     active_ = chosen;
-    if (active_) active_->activated();
+    if (active_) active_->setActive(true);
     notifyListeners();
 }
 
@@ -53,6 +60,14 @@ void ToolManager::cancelEdits() {
         if (tool) tool->edit().cancel();
     base().edit().cancel();
     marquee().edit().cancel();
+}
+
+/// The tool at hand begins anew: what it has open belongs to the document that goes.
+void ToolManager::reset() {
+    cancelEdits();
+    if (!active_) return;
+    active_->setActive(false);
+    active_->setActive(true);
 }
 
 void ToolManager::dispose() {

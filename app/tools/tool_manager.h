@@ -28,19 +28,23 @@ public:
     void setRestingTools(std::unique_ptr<CanvasTool> base, std::unique_ptr<CanvasTool> marquee);
 
     CanvasTool* active() const { return active_; }
+    /// Takes back what is being dragged.
+    void cancelEdits();
     /// Offers a Delete to the active tool, then to the others. False when none took it.
     bool deleteSelection();
     const std::vector<CanvasTool*>& overlays() const { return overlays_; }
+    /// One of the tools paints something else.
+    const Signal<>& gizmosChanged() const { return gizmosChanged_; }
     LayerPickTool& picker() { return picker_; }
     CanvasTool& base() { return base_ ? *base_ : picker_; }
     CanvasTool& marquee() { return marquee_ ? *marquee_ : base(); }
 
-    void reset() override { cancelEdits(); }
+    void reset() override;
     void dispose() override;
 
 private:
     void syncWithChoice();
-    void cancelEdits();
+    void follow(const CanvasTool& tool);
 
     const ActiveTool* const choice_;
     LayerPickTool picker_;
@@ -49,6 +53,8 @@ private:
     std::array<std::unique_ptr<CanvasTool>, kEnumCount<AppTool>> tools_;
     std::vector<CanvasTool*> overlays_;
     CanvasTool* active_ = nullptr;
+    Signal<> gizmosChanged_;
+    ListenerScope gizmoListeners_;
     Subscription subscription_;
 };
 

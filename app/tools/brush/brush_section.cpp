@@ -1,0 +1,83 @@
+#include "app/tools/brush/brush_section.h"
+
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/l10n/canvas_messages.h"
+#include "app/l10n/common_messages.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/tools/brush/ffd_brush_tool.h"
+#include "app/tools/settings/tool_rows.h"
+#include "app/ui/kit/number_slider.h"
+#include "app/ui/kit/tool_card.h"
+
+namespace quillo {
+
+BrushSection::BrushSection(EditorContext& session) : session_(session), tool_(session.part<FfdBrushTool>()) {}
+
+View BrushSection::sliders() {
+    const FfdBrushTool::Settings now = tool_.settings();
+    const auto slider = [&](QString label, double FfdBrushTool::Settings::*value, double min, double max, NumberFormat format) {
+        return KNumberSlider::Props{.label = std::move(label),
+                                    .value = now.*value,
+                                    .min = min,
+                                    .max = max,
+                                    .format = std::move(format),
+                                    .onChanged = [this, value](double chosen) {
+                                        FfdBrushTool::Settings settings = tool_.settings();
+                                        settings.*value = chosen;
+                                        tool_.setSettings(settings);
+                                    }};
+    };
+    std::vector<KNumberSlider::Props> rows{slider(commonMessages().size(), &FfdBrushTool::Settings::radius, 10, 200,
+                                                  {.decimals = 0, .unit = QStringLiteral(" px")})};
+    if (now.mode != BrushMode::grab)
+        rows.push_back(slider(commonMessages().strength(), &FfdBrushTool::Settings::strength, 0.005, 0.25, {.decimals = 3}));
+    if (worksOnDrawing(now.mode))
+        rows.push_back(slider(canvasMessages().brushDamping(), &FfdBrushTool::Settings::damping, 0.05, 10, {.decimals = 2}));
+    return column({alignedSliders(this, std::move(rows))});
+}
+
+View BrushSection::build() {
+    watch(tool_);
+    watch(session_.document.selection);
+    const auto& cages = watch(session_.document.part<MeshStore>());
+    const CanvasMessages say = canvasMessages();
+    const std::optional<int> layer = session_.document.selection.firstId();
+    if (!layer || !cages.firstCageOfLayer(*layer))
+        return view<KToolCard>({.title = say.brush(),
+                                .key = "brush",
+                                .sections = {toolSection({.title = say.brush(), .content = hintText(say.selectALayerWithACageFirst())})}});
+
+    const BrushMode mode = tool_.settings().mode;
+    const auto choose = [this](BrushMode chosen) {
+        FfdBrushTool::Settings settings = tool_.settings();
+        settings.mode = chosen;
+        tool_.setSettings(settings);
+    };
+    return view<KToolCard>(
+        {.title = say.brush(),
+         .key = "brush",
+         .sections = {
+             toolSection({.title = commonMessages().mode(),
+                          .width = KToolWidth::narrow,
+                          .content = choiceStrips<BrushMode>({{{.value = BrushMode::grab, .label = say.grab()}},
+                                                              {{.value = BrushMode::expand, .label = say.expand()},
+                                                               {.value = BrushMode::shrink, .label = say.shrink()}},
+                                                              {{.value = BrushMode::push, .label = say.pushHandles()}},
+                                                              {{.value = BrushMode::pull, .label = say.pullHandles()}}},
+                                                             mode, choose),
+                          .footer = when(worksOnDrawing(mode),
+                                         [&] {
+                                             const QColor color = tool_.hasBasis() ? QColor() : appThemeTokensOf(this).colors.tick;
+                                             return view<KActionStrip>(
+                                                 {.actions = {{.label = say.recalibrateBrush(),
+                                                               .tooltip = say.captureTheBasisFieldsTheBrushSolves(),
+                                                               .onTap = [this] { tool_.recalibrate(); },
+                                                               .color = color}}});
+                                         }),
+                          .padded = false}),
+             toolSection({.title = say.brush(), .content = sliders(), .padded = false}),
+         }});
+}
+
+}  // namespace quillo

@@ -1,0 +1,51 @@
+#include "app/tools/brush/ffd_brush_tool.h"
+
+#include <cmath>
+
+#include <gmock/gmock.h>
+
+#include "app/tools/common/tool_session_testing.h"
+
+namespace quillo {
+namespace {
+
+struct BrushSession : ToolSession<FfdBrushTool> {
+    explicit BrushSession(BrushMode mode) : ToolSession(AppTool::inverseBrush) {
+        tool.setSettings({.mode = mode, .radius = 40, .strength = 0.25, .damping = 0.05});
+    }
+    QPointF point(int index) { return cage().deformedPoint(index); }
+};
+
+TEST(Brush, GrabsTheDrawing) {
+    BrushSession session(BrushMode::grab);
+    EXPECT_TRUE(session.tool.hasBasis()) << "made when the tool was chosen";
+    session.click({20, 20});
+    EXPECT_EQ(session.steps(), 0u);
+    session.drag({20, 20}, {{25, 20}, {30, 20}});
+    EXPECT_GT(session.point(0).x(), 22);
+    EXPECT_LT(std::abs(session.point(2).x() - 80), session.point(0).x() - 20);
+    EXPECT_EQ(session.steps(), 1u);
+    session.commands.undo();
+    EXPECT_TRUE(session.cage().isAtRest());
+}
+
+TEST(Brush, PullsHandlesToItsMiddleAndNotBeyond) {
+    BrushSession session(BrushMode::pull);
+    for (int i = 0; i < 20; ++i) session.click({20.1, 20});
+    EXPECT_NEAR(session.point(0).x(), 20.1, 1e-6);
+    BrushSession pushing(BrushMode::push);
+    pushing.click({30, 20});
+    EXPECT_LT(pushing.point(0).x(), 20);
+    EXPECT_EQ(pushing.point(2), QPointF(80, 80));
+}
+
+TEST(Brush, AnotherToolKeepsTheStroke) {
+    BrushSession session(BrushMode::push);
+    session.tool.press({{30, 20}});
+    session.choice.set(AppTool::select);
+    EXPECT_FALSE(session.cage().isAtRest());
+    EXPECT_EQ(session.steps(), 1u);
+}
+
+}  // namespace
+}  // namespace quillo

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+#include <vector>
+
+#include <QPointF>
+
+#include "app/rig/model/cage.h"
+
+namespace quillo {
+
+/// A cage while it is being drawn, in the layer's pixels. A value: a step back is a copy from before.
+struct CageBuild {
+    std::vector<QPointF> nodes{};
+    std::vector<int> handleIds{};  // of each node
+    int nextHandleId = 0;
+    std::vector<CageEdge> edges{};
+    std::set<int> breakpoints{};
+    std::optional<int> current{};   // where the next edge begins
+    std::map<int, int> partners{};  // on the other side of the mirror axis, both ways
+
+    /// The new node becomes the current one.
+    int addNode(QPointF place);
+    /// Nothing when they are joined already.
+    void join(int a, int b);
+    /// With its edges; the nodes behind it move up.
+    void erase(int node);
+    void toggleBreakpoint(int node);
+    void pair(int a, int b);
+
+    /// The corners of a closed outline, in place of everything.
+    void setRing(std::vector<QPointF> corners);
+    /// The cage as it is posed.
+    static CageBuild of(const Cage& cage);
+};
+
+/// `node` is taken out of a list that counts nodes: those above it move down by one.
+inline int indexWithout(int index, int node) { return index > node ? index - 1 : index; }
+std::set<int> withoutNode(const std::set<int>& nodes, int node);
+std::vector<CageEdge> withoutNode(const std::vector<CageEdge>& edges, int node);
+
+}  // namespace quillo

@@ -1,0 +1,490 @@
+#include "app/tools/cage/cage_builder_tool.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/base/ids.h"
+#include "app/base/log.h"
+#include "app/document/commands/command_stack.h"
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/viewport.h"
+#include "app/rig/commands/cage_commands.h"
+#include "app/rig/geometry/cage_points.h"
+#include "app/rig/geometry/layer_geometry.h"
+#include "app/rig/geometry/pick_points.h"
+#include "app/rig/mesh/mesh_layer_builder.h"
+#include "app/rig/mesh/remesh_service.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/settings/theme/theme_tokens.h"
+#include "app/tools/common/mirroring.h"
+
+namespace quillo {
+
+namespace {
+
+void log(QAnyStringView message) { logLine("[CageBuilderTool]", message); }
+
+double hitRadius() { return appThemeTokens().gizmo.hitRadius; }
+
+}  // namespace
+
+CageBuilderTool::CageBuilderTool(EditorContext& context) : context_(context) {
+    listeners_.listen(cages(), [this] { notifyListeners(); });
+    listeners_.listen(context.document.selection, [this] {
+        if (isActive()) prepareSelectedLayer(context_);
+        notifyListeners();
+    });
+}
+
+/// What is drawn stays on its layer, whatever is selected meanwhile.
+std::optional<int> CageBuilderTool::layer() const {
+    const std::optional<int> layer = isBuilding_ ? buildLayer_ : context_.document.selection.firstId();
+    const LayerNode* const node = layer ? context_.document.layers.layerNodeById(*layer) : nullptr;
+    return node && node->kind() != LayerKind::group ? layer : std::nullopt;
+}
+MeshStore& CageBuilderTool::cages() const { return context_.document.part<MeshStore>(); }
+const Cage* CageBuilderTool::cage() const { return layer() ? cages().firstCageOfLayer(*layer()) : nullptr; }
+
+// ---- Beginning and end ----
+
+void CageBuilderTool::activated() {
+    setBuilding(false);
+    prepareSelectedLayer(context_);
+    log("Activated");
+}
+
+void CageBuilderTool::deactivated() {
+    marquee_.reset();
+    if (cages().editingLayerId() && cages().editingLayerId() == layer()) cages().clearEditing();
+    cages().setSelectedNode(std::nullopt);
+    setBuilding(false);
+    log("Deactivated");
+}
+
+/// Begins or ends with nothing drawn.
+void CageBuilderTool::setBuilding(bool building) {
+    isBuilding_ = building;
+    buildLayer_ = context_.document.selection.firstId();
+    isOutlining_ = false;
+    ++outlineRequests_;
+    build_ = {};
+    steps_.clear();
+    draggedNode_.reset();
+    preview_.reset();
+    notifyListeners();
+}
+
+void CageBuilderTool::startNew() {
+    if (!layer()) return;
+    cages().setSelectedNode(std::nullopt);
+    setBuilding(true);
+}
+
+void CageBuilderTool::startEditing() {
+    const Cage* const present = cage();
+    if (!present) return;
+    setBuilding(true);
+    build_ = CageBuild::of(*present);
+    cages().beginEditing(present->layerId());
+    notifyListeners();
+}
+
+void CageBuilderTool::cancelBuild() {
+    if (cages().editingLayerId()) cages().clearEditing();
+    setBuilding(false);
+}
+
+// ---- Nodes ----
+
+std::optional<int> CageBuilderTool::nodeAt(QPointF inLayer) const {
+    const double reach = hitRadius() / context_.viewport.scale();
+    const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer());
+    const QPointF point = placement.toDocument(inLayer);
+    for (std::size_t i = 0; i < build_.nodes.size(); ++i) {
+        const QPointF away = placement.toDocument(build_.nodes[i]) - point;
+        if (std::hypot(away.x(), away.y()) < reach) return int(i);
+    }
+    return std::nullopt;
+}
+
+void CageBuilderTool::pressNode(QPointF place, bool joins) {
+    remember();
+    const std::optional<int> before = joins ? build_.current : std::nullopt;
+    if (const std::optional<int> hit = nodeAt(place)) {
+        if (before) build_.join(*before, *hit);
+        build_.current = hit;
+        if (!joins) draggedNode_ = hit;
+        return;
+    }
+    const int node = build_.addNode(place);
+    if (before) build_.join(*before, node);
+    const std::optional<int> partner = addPartner(node);
+    if (partner && before && build_.partners.contains(*before)) build_.join(build_.partners.at(*before), *partner);
+    build_.current = node;
+}
+
+/// The node on the other side of the mirror axis; none for one that lies on the axis.
+std::optional<int> CageBuilderTool::addPartner(int node) {
+    constexpr double kLeastDistance = 2;  // the layer's pixels
+    const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer());
+    const QPointF place = build_.nodes[std::size_t(node)];
+    const auto mirrored = mirrorPartner(context_.document, placement.toDocument(place));
+    if (!mirrored) return std::nullopt;
+    const QPointF there = placement.toLayer(*mirrored);
+    if (std::hypot(there.x() - place.x(), there.y() - place.y()) < kLeastDistance) return std::nullopt;
+    const int partner = build_.addNode(there);
+    build_.pair(node, partner);
+    return partner;
+}
+
+std::optional<bool> CageBuilderTool::isBreakpoint() const {
+    if (isBuilding_) {
+        if (!build_.current) return std::nullopt;
+        return build_.breakpoints.contains(*build_.current);
+    }
+    const std::optional<int> node = cages().selectedNodeIndex();
+    const Cage* const present = cage();
+    if (!present || !node || *node < 0 || *node >= present->pointCount()) return std::nullopt;
+    return present->breakpoints().contains(*node);
+}
+
+void CageBuilderTool::toggleBreakpoint() {
+    if (!isBreakpoint()) return;
+    if (isBuilding_) {
+        remember();
+        build_.toggleBreakpoint(*build_.current);
+    } else {
+        context_.commands.push(
+            std::make_unique<ToggleBreakpointCommand>(context_.document, cage()->id(), *cages().selectedNodeIndex()));
+        prepareSelectedLayer(context_);
+    }
+    notifyListeners();
+}
+
+// ---- Around the drawing ----
+
+std::vector<int> CageBuilderTool::outlinedLayers() const {
+    std::vector<int> layers;
+    for (const int id : context_.document.selection.selectedIds()) {
+        const LayerNode* const node = context_.document.layers.layerNodeById(id);
+        if (node && node->kind() != LayerKind::group) layers.push_back(id);
+    }
+    return layers;
+}
+
+bool CageBuilderTool::canOutline() const {
+    const std::vector<int> layers = outlinedLayers();
+    return layer() && std::any_of(layers.begin(), layers.end(), [&](int id) { return context_.document.meshes.of(id) != nullptr; });
+}
+
+void CageBuilderTool::startOutline() {
+    if (!canOutline()) return;
+    const MeshSpacing standard = context_.part<RemeshService>().settingsOf(layer().value_or(-1)).standard;
+    padding_ = standard.padding;
+    spacing_ = standard.maxSpacing;  // as few points as still hold the shape
+    cages().setSelectedNode(std::nullopt);
+    setBuilding(true);
+    isOutlining_ = true;
+    spawn(outline(), "CageBuilderTool: outline");
+}
+
+void CageBuilderTool::setOutline(double padding, double spacing) {
+    padding_ = padding;
+    spacing_ = spacing;
+    spawn(outline(), "CageBuilderTool: outline");
+}
+
+Task<> CageBuilderTool::outline() {
+    const std::vector<int> layers = outlinedLayers();
+    if (!isBuilding_ || layers.empty()) co_return;
+    const int request = ++outlineRequests_;
+    if (layers.size() == 1) {
+        preview_.reset();
+        const std::vector<QPainterPath> paths = layerOutlines(context_.document, layers);
+        if (!paths.empty()) takeOutline(largestPolygon(samplePathPolygons(paths.front())), layers.front());
+        co_return;
+    }
+    const WeakGuard alive = guard_.watch();
+    auto verified = co_await context_.part<MeshLayerBuilder>().buildVerifiedMesh(layers);
+    if (!alive || request != outlineRequests_ || !verified) co_return;
+    const HuggingMesh& mesh = preview_.emplace(std::move(verified->mesh));
+    takeOutline(largestPolygon(meshBoundaryPolygons(mesh.boundary, mesh.vertices, mesh.topLeft)), layers.front());
+}
+
+void CageBuilderTool::takeOutline(const Polygon& polygon, int layer) {
+    Polygon corners = resampleClosedPolygon(offsetPolygon(polygon, padding_), spacing_);
+    if (corners.size() > 1) {
+        const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(layer);
+        for (QPointF& corner : corners) corner = placement.toLayer(corner);
+        build_.setRing(std::move(corners));
+        steps_.clear();
+    }
+    notifyListeners();
+}
+
+// ---- Committing ----
+
+void CageBuilderTool::commitBuild() {
+    const std::optional<int> layer = this->layer();
+    if (!isBuilding_ || !layer) return;
+    if (build_.nodes.size() < 2 || build_.edges.empty()) return log("Need >=2 nodes and >=1 edge to commit");
+    CageShape shape{.points = build_.nodes, .edges = build_.edges, .breakpoints = build_.breakpoints};
+
+    const bool isEdit = cages().editingLayerId() == layer;
+    if (isEdit || cages().firstCageOfLayer(*layer)) {
+        if (isEdit) shape.handleIds = build_.handleIds;
+        return commitShape(std::move(shape), true);
+    }
+    std::vector<int> images;
+    for (const int id : context_.document.selection.selectedIds())
+        if (layerAs<ImageLayer>(context_.document.layers.layerNodeById(id))) images.push_back(id);
+    if (images.size() >= 2) {
+        const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer);
+        for (QPointF& point : shape.points) point = placement.toDocument(point);
+        return spawn(commitUnified(std::move(images), std::move(shape)), "CageBuilderTool: unified image");
+    }
+    context_.commands.push(std::make_unique<AddCageCommand>(
+        context_.document, Cage(makeTimestampedId("cage_"), *layer, std::move(shape.points), std::move(shape.edges),
+                                std::move(shape.breakpoints), {})));
+    log("Committed cage");
+    setBuilding(false);
+    prepareSelectedLayer(context_);
+}
+
+/// Gives the layer's first cage another shape. What was drawn stays open when that isn't possible.
+void CageBuilderTool::commitShape(CageShape shape, bool endsBuild) {
+    if (!layer() || !cage()) return log("The cage is gone; what was drawn stays open");
+    auto command = std::make_unique<EditCageCommand>(context_.document, context_.part<CageRetrofitService>(), *layer(),
+                                                     std::move(shape));
+    if (!command->isUpToDate()) return log("The cage was changed meanwhile; what was drawn stays open");
+    context_.commands.push(std::move(command));
+    deselectCagePoints(context_.document, *layer());
+    if (!endsBuild) return;
+    cages().clearEditing();
+    setBuilding(false);
+}
+
+Task<> CageBuilderTool::commitUnified(std::vector<int> layers, CageShape shape) {
+    const WeakGuard alive = guard_.watch();
+    const int request = ++outlineRequests_;
+    const bool isMade = co_await context_.part<MeshLayerBuilder>().createUnifiedImage(std::move(layers), std::move(shape));
+    if (alive && isMade && request == outlineRequests_) setBuilding(false);
+}
+
+// ---- The cage that the layer has ----
+
+void CageBuilderTool::deleteCage() {
+    if (const Cage* const present = cage())
+        context_.commands.push(std::make_unique<RemoveCageCommand>(context_.document, *present));
+}
+
+std::vector<int> CageBuilderTool::selectedPoints() const {
+    const Cage* const present = cage();
+    std::vector<int> points;
+    if (!present) return points;
+    for (const CageNodeRef& ref : context_.document.selection.cagePoints())
+        if (ref.layerId == present->layerId() && ref.pointIndex < present->pointCount()) points.push_back(ref.pointIndex);
+    std::sort(points.begin(), points.end());
+    return points;
+}
+
+void CageBuilderTool::deletePoints() {
+    const std::vector<int> points = selectedPoints();
+    if (points.empty()) return;
+    const Cage& present = *cage();
+    CageShape shape{present.controlPoints(), present.edges(), present.breakpoints(), present.handleIds()};
+    for (auto point = points.rbegin(); point != points.rend(); ++point) {
+        shape.points.erase(shape.points.begin() + *point);
+        shape.handleIds.erase(shape.handleIds.begin() + *point);
+        shape.edges = withoutNode(shape.edges, *point);
+        shape.breakpoints = withoutNode(shape.breakpoints, *point);
+    }
+    commitShape(std::move(shape), false);
+}
+
+void CageBuilderTool::fillPoints() {
+    const std::vector<int> ends = selectedPoints();
+    if (ends.size() != 2) return;
+    Cage present = *cage();
+    CageShape shape{present.controlPoints(), present.edges(), {}, present.handleIds()};
+    const int second = ends[1], count = fillCount_;
+    const QPointF from = shape.points[std::size_t(ends[0])], to = shape.points[std::size_t(second)];
+    for (int i = 0; i < count; ++i) {
+        shape.points.insert(shape.points.begin() + second + i, from + (to - from) * (i + 1) / (count + 1));
+        shape.handleIds.insert(shape.handleIds.begin() + second + i, present.allocateHandleId());
+    }
+    const auto moved = [&](int index) { return index >= second ? index + count : index; };
+    for (CageEdge& edge : shape.edges)
+        for (int& end : edge) end = moved(end);
+    for (const int point : present.breakpoints()) shape.breakpoints.insert(moved(point));
+    commitShape(std::move(shape), false);
+}
+
+void CageBuilderTool::setFillCount(double count) {
+    fillCount_ = int(std::clamp(std::round(count), 1.0, 20.0));
+    notifyListeners();
+}
+
+void CageBuilderTool::toggle(Overlay overlay) {
+    bool& shown = overlays_[std::size_t(overlay)];
+    shown = !shown;
+    notifyListeners();
+}
+
+// ---- The pointer ----
+
+bool CageBuilderTool::claims(const CanvasPointer& pointer) {
+    return layer() && !pressMissesCagePoints(context_, pointer.position, hitRadius());
+}
+
+bool CageBuilderTool::alsoSelects(const CanvasPointer& pointer) {
+    if (!layer()) return true;
+    return !isBuilding_ && !pointer.keys.testFlag(Qt::ShiftModifier) &&
+           pressMissesCagePoints(context_, pointer.position, hitRadius());
+}
+
+void CageBuilderTool::press(const CanvasPointer& pointer) {
+    edit().cancel();
+    const auto point = documentPointUnder(context_.viewport, pointer.position);
+    if (!layer() || !point) return;
+    if (isBuilding_) {
+        pressNode(LayerGeometry(context_.document.layers).documentToLayer(*layer(), *point), false);
+    } else {
+        pressPoint(pointer, *point);
+    }
+    notifyListeners();
+}
+
+bool CageBuilderTool::takesClick(const CanvasPointer& pointer) {
+    const auto point = documentPointUnder(context_.viewport, pointer.position);
+    if (!isBuilding_ || !layer() || !point) return false;
+    pressNode(LayerGeometry(context_.document.layers).documentToLayer(*layer(), *point), true);
+    notifyListeners();
+    return true;
+}
+
+void CageBuilderTool::pressPoint(const CanvasPointer& pointer, QPointF point) {
+    LayerSelection& selection = context_.document.selection;
+    const bool adds = pointer.keys.testFlag(Qt::ShiftModifier);
+    const auto hit = pickCagePoint(context_, *layer(), point, hitRadius());
+    if (!hit) {
+        if (adds && isActive()) {
+            marquee_ = {point, point};
+        } else if (!adds) {
+            cages().setSelectedNode(std::nullopt);
+            selection.setPoints({}, selection.physicsNodes());
+        }
+        return;
+    }
+    const Cage& held = *cages().cageById(hit->cageId);
+    const int owner = held.layerId();
+    const CageNodeRef ref{owner, hit->index};
+    OrderedSet<CageNodeRef> points = selection.cagePoints();
+    if (adds) {
+        if (!points.erase(ref)) points.insert(ref);
+    } else if (!points.contains(ref)) {
+        points = {ref};
+    }
+    drag_.emplace(PointDrag{CageGesture(context_, held), owner, hit->index,
+                            LayerGeometry(context_.document.layers).documentToLayer(owner, point)});
+    cages().setSelectedNode(hit->index);
+    selection.setPoints(std::move(points), selection.physicsNodes());
+    edit().begin(
+        [this] {
+            drag_->cage.commit();
+            drag_.reset();
+        },
+        [this] {
+            drag_->cage.cancel();
+            drag_.reset();
+        });
+}
+
+void CageBuilderTool::move(const CanvasPointer& pointer) {
+    const auto point = documentPointUnder(context_.viewport, pointer.position);
+    if (!layer() || !point) return;
+    if (draggedNode_) {
+        const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer());
+        build_.nodes[std::size_t(*draggedNode_)] = placement.toLayer(*point);
+        const auto partner = build_.partners.find(*draggedNode_);
+        if (const auto mirrored = mirrorPartner(context_.document, *point); mirrored && partner != build_.partners.end())
+            build_.nodes[std::size_t(partner->second)] = placement.toLayer(*mirrored);
+    } else if (marquee_) {
+        marquee_->to = *point;
+    } else if (drag_) {
+        movePoints(*point);
+    } else {
+        return;
+    }
+    notifyListeners();
+}
+
+/// The grabbed point, or all that are selected with it.
+void CageBuilderTool::movePoints(QPointF point) {
+    const QPointF offset =
+        LayerGeometry(context_.document.layers).documentToLayer(drag_->layer, point) - drag_->pressedAt;
+    std::vector<QPointF> deltas = drag_->cage.before();
+    std::vector<int> moved;
+    for (const CageNodeRef& ref : context_.document.selection.cagePoints())
+        if (ref.layerId == drag_->layer && ref.pointIndex >= 0 && ref.pointIndex < int(deltas.size()))
+            moved.push_back(ref.pointIndex);
+    if (moved.size() < 2) moved = {drag_->point};
+    for (const int index : moved) deltas[std::size_t(index)] += offset;
+    drag_->cage.setDeltas(std::move(deltas));
+}
+
+void CageBuilderTool::release(const CanvasPointer&) {
+    draggedNode_.reset();
+    if (marquee_) selectInMarquee();
+    edit().commit();
+    notifyListeners();
+}
+
+void CageBuilderTool::selectInMarquee() {
+    const QRectF area = QRectF(marquee_->from, marquee_->to).normalized();
+    marquee_.reset();
+    if (!layer()) return;
+    OrderedSet<CageNodeRef> points;
+    for (const Cage* cage : cages().cagesOfLayer(*layer())) {
+        const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(cage->layerId());
+        const std::vector<QPointF> places = cagePointPositions(context_.liveRig, *cage);
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            const QPointF place = placement.toDocument(places[i]);
+            if (place.x() >= area.left() && place.x() < area.right() && place.y() >= area.top() && place.y() < area.bottom())
+                points.insert({cage->layerId(), int(i)});
+        }
+    }
+    context_.document.selection.setPoints(std::move(points), context_.document.selection.physicsNodes());
+}
+
+// ---- Keys ----
+
+bool CageBuilderTool::undo() {
+    if (!isBuilding_) return false;
+    if (!steps_.empty()) {
+        build_ = std::move(steps_.back());
+        steps_.pop_back();
+        draggedNode_.reset();
+        notifyListeners();
+    }
+    return true;
+}
+
+/// Deletes a cage only while the tool is at hand: else the key is meant for the layer.
+bool CageBuilderTool::deleteSelection() {
+    if (!isActive()) return false;
+    if (isBuilding_) {
+        if (build_.current) {
+            remember();
+            build_.erase(*build_.current);
+            notifyListeners();
+        }
+        return true;
+    }
+    if (!cage()) return false;
+    deleteCage();
+    return true;
+}
+
+}  // namespace quillo

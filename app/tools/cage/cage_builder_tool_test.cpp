@@ -1,0 +1,149 @@
+#include "app/tools/cage/cage_builder_tool.h"
+
+#include <gmock/gmock.h>
+
+#include "app/engine/context/mirror_switch.h"
+#include "app/rig/commands/cage_retrofit_service.h"
+#include "app/rig/ffd/engine_cage_fitter.h"
+#include "app/tools/cage/cage_section.h"
+#include "app/tools/common/tool_session_testing.h"
+#include "app/ui/kit/panel_testing.h"
+
+namespace quillo {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+constexpr int kLayer = CagedLayer::kLayer;
+
+struct CageSession : ToolSession<CageBuilderTool> {
+    EngineCageFitter fitter{document, engine, bases};
+    CageRetrofitService retrofit{document, fitter};
+    MeshStore& cages = document.part<MeshStore>();
+
+    CageSession() : ToolSession(AppTool::ffd) { context.parts.lend(retrofit); }
+    void chain(std::initializer_list<QPointF> places) {
+        for (const QPointF& place : places) tool.takesClick({place});
+    }
+    /// A ring of points, 20 apart along a line.
+    void putRing(int count, std::set<int> breakpoints) {
+        std::vector<QPointF> points;
+        std::vector<CageEdge> edges;
+        for (int i = 0; i < count; ++i) {
+            points.emplace_back(20 * i, i % 2 ? 60 : 20);
+            edges.push_back({i, (i + 1) % count});
+        }
+        cages.putCage(Cage("cage", kLayer, points, edges, std::move(breakpoints), {}));
+    }
+    void selectPoints(std::initializer_list<int> points) {
+        OrderedSet<CageNodeRef> refs;
+        for (const int point : points) refs.insert({kLayer, point});
+        document.selection.setPoints(refs, {});
+    }
+};
+
+TEST(CageBuilder, DrawsACageNodeByNode) {
+    CageSession session;
+    session.cages.clear();
+    session.tool.startNew();
+    session.chain({{10, 10}, {90, 10}, {50, 90}, {10, 10}});
+    EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {1, 2}, {2, 0}}));
+    session.drag({50, 90}, {{50, 80}});
+    EXPECT_TRUE(session.tool.undo());
+    EXPECT_EQ(session.tool.build().nodes[2], QPointF(50, 90));
+
+    session.document.selection.select(std::nullopt);  // what is drawn stays on its layer
+    session.tool.commitBuild();
+    ASSERT_TRUE(session.cages.firstCageOfLayer(kLayer));
+    EXPECT_EQ(session.cage().pointCount(), 3);
+    EXPECT_FALSE(session.tool.isBuilding());
+    EXPECT_FALSE(session.tool.undo());
+    session.commands.undo();
+    EXPECT_FALSE(session.cages.firstCageOfLayer(kLayer));
+}
+
+TEST(CageBuilder, MirrorsNodesAcrossTheAxis) {
+    CageSession session;
+    auto& mirror = session.document.part<MirrorSwitch>();
+    mirror.on.set(true);
+    mirror.centre.set(QPointF(50, 0));
+    session.tool.startNew();
+    session.chain({{49.5, 10}, {10, 30}, {20, 80}});
+    EXPECT_THAT(session.tool.build().nodes, ElementsAre(QPointF(49.5, 10), QPointF(10, 30), QPointF(90, 30), QPointF(20, 80), QPointF(80, 80)));
+    EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {1, 3}, {2, 4}}));
+    EXPECT_TRUE(session.tool.deleteSelection());
+    EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {2, 3}}));
+}
+
+TEST(CageBuilder, DragsPointsAsOneStep) {
+    CageSession session;
+    session.drag({20, 20}, {{25, 20}, {30, 30}});
+    EXPECT_THAT(session.cage().controlDeltas(), ElementsAre(QPointF(10, 10), QPointF(), QPointF(), QPointF()));
+    session.drag({70, 10}, {{90, 90}}, Qt::ShiftModifier);  // around two points
+    session.drag({80, 20}, {{80, 25}});
+    EXPECT_THAT(session.cage().controlDeltas(), ElementsAre(QPointF(10, 10), QPointF(0, 5), QPointF(0, 5), QPointF()));
+    session.commands.undo();
+    session.commands.undo();
+    EXPECT_TRUE(session.cage().isAtRest());
+    EXPECT_EQ(session.steps(), 0u);
+
+    session.tool.press({{20, 20}});
+    session.tool.move({{50, 50}});
+    session.choice.set(AppTool::select);
+    EXPECT_TRUE(session.cage().isAtRest());
+}
+
+TEST(CageBuilder, DeletesAndFillsPoints) {
+    CageSession session;
+    session.putRing(8, {3, 6});
+    session.selectPoints({2, 5});
+    session.tool.deletePoints();
+    EXPECT_EQ(session.cage().pointCount(), 6);
+    EXPECT_THAT(session.cage().breakpoints(), ElementsAre(2, 4));
+    EXPECT_THAT(session.cage().handleIds(), ElementsAre(0, 1, 3, 4, 6, 7));
+    EXPECT_THAT(session.tool.selectedPoints(), IsEmpty());
+
+    session.selectPoints({1, 4});
+    session.tool.setFillCount(3);
+    session.tool.fillPoints();
+    EXPECT_EQ(session.cage().pointCount(), 9);
+    const auto& points = session.cage().controlPoints();
+    EXPECT_EQ(points[5], (points[1] + points[7]) / 2);
+    EXPECT_THAT(session.cage().breakpoints(), ElementsAre(2, 7));
+    session.commands.undo();
+    session.commands.undo();
+    EXPECT_EQ(session.cage().pointCount(), 8);
+}
+
+TEST(CageBuilder, EditsAShapeAndKeepsItsHandles) {
+    CageSession session;
+    session.tool.startEditing();
+    session.drag({20, 20}, {{10, 10}});
+    session.tool.commitBuild();
+    EXPECT_EQ(session.cage().controlPoints()[0], QPointF(10, 10));
+    EXPECT_THAT(session.cage().handleIds(), ElementsAre(0, 1, 2, 3));
+    EXPECT_FALSE(session.cages.editingLayerId());
+}
+
+TEST(CageSection, LeadsThroughABuild) {
+    CageSession session;
+    useBuiltAssets();
+    CageSection panel(session.context);
+    ShownPanel shown(panel, {900, 200});
+    shown.press("Edit Cage");
+    EXPECT_TRUE(shown.says("4 nodes, 4 edges"));
+    shown.press("Cancel");
+    shown.press("Delete cage");
+    EXPECT_FALSE(shown.says("Edit Cage"));
+    EXPECT_TRUE(shown.says("New Cage"));
+    session.commands.undo();
+    session.document.selection.setPoints({{kLayer, 1}}, {});
+    session.cages.setSelectedNode(1);
+    shown.settle();
+    shown.press("Breakpoint");
+    EXPECT_THAT(session.cage().breakpoints(), ElementsAre(1));
+    EXPECT_TRUE(shown.says("Unbreak"));
+}
+
+}  // namespace
+}  // namespace quillo

@@ -1,0 +1,143 @@
+#include "app/tools/cage/cage_section.h"
+
+#include <cmath>
+
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/mirror_switch.h"
+#include "app/l10n/canvas_messages.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/editor_messages.h"
+#include "app/l10n/motion_messages.h"
+#include "app/rig/mesh/remesh_service.h"
+#include "app/tools/cage/cage_builder_tool.h"
+#include "app/tools/common/mirroring.h"
+#include "app/tools/settings/tool_rows.h"
+#include "app/ui/kit/number_slider.h"
+#include "app/ui/kit/tool_card.h"
+
+namespace quillo {
+
+CageSection::CageSection(EditorContext& session) : session_(session), tool_(session.part<CageBuilderTool>()) {}
+
+View CageSection::build() {
+    watch(tool_);
+    watch(session_.document.selection);
+    watch(session_.document.meshes);
+    const CanvasMessages say = canvasMessages();
+    const bool hasPoints = !tool_.isBuilding() && tool_.cage();
+    return view<KToolCard>(
+        {.title = say.cage(),
+         .key = "cage",
+         .sections = {
+             toolSection({.title = editorMessages().build(), .content = buildRows(), .padded = false}),
+             when(tool_.isBuilding() && tool_.isOutlining(),
+                  [&] { return toolSection({.title = say.autoBoundaryTitle(), .content = outlineRows(), .padded = false}); }),
+             when(hasPoints,
+                  [&] { return toolSection({.title = say.points(), .width = KToolWidth::narrow, .content = pointRows(), .padded = false}); }),
+             toolSection({.title = say.mirror(), .width = KToolWidth::narrow, .content = mirrorRows(), .padded = false}),
+             toolSection({.title = commonMessages().visualise(), .width = KToolWidth::narrow, .content = overlayRows(), .padded = false}),
+         }});
+}
+
+View CageSection::buildRows() {
+    const CanvasMessages say = canvasMessages();
+    const CommonMessages common = commonMessages();
+    const std::optional<bool> isBreakpoint = tool_.isBreakpoint();
+    const auto breakpoint = [&] {
+        return KStripAction{.label = isBreakpoint.value_or(false) ? say.unbreak() : say.breakpoint(),
+                            .tooltip = say.markTheSelectedNodeAsABreakpoint(),
+                            .enabled = isBreakpoint.has_value(),
+                            .onTap = [this] { tool_.toggleBreakpoint(); }};
+    };
+    const auto strip = [](std::vector<KStripAction> actions) { return view<KActionStrip>({.actions = std::move(actions)}); };
+    if (tool_.isBuilding()) {
+        const int nodes = int(tool_.build().nodes.size()), edges = int(tool_.build().edges.size());
+        return column({statusLine(this, motionMessages().nodesNodesEdgesEdges(nodes, edges)),
+                       strip({breakpoint(),
+                              {.label = common.commit(),
+                               .enabled = nodes >= 2 && edges >= 1,
+                               .onTap = [this] { tool_.commitBuild(); }},
+                              {.label = common.cancel(), .onTap = [this] { tool_.cancelBuild(); }}}),
+                       column({.padding = appThemeTokensOf(this).spacing.sm}, {hintText(say.clickToPlaceNodesCtrlClickToJoin())})});
+    }
+    const bool hasCage = tool_.cage() != nullptr;
+    const bool hasLayer = tool_.layer().has_value();
+    return column({strip({{.label = hasCage ? say.replaceCage() : say.newCage(),
+                           .enabled = hasLayer,
+                           .onTap = [this] { tool_.startNew(); }},
+                          {.label = say.autoBoundary(),
+                           .enabled = tool_.canOutline(),
+                           .onTap = [this] { tool_.startOutline(); }}}),
+                   when(hasCage, [&] {
+                       return strip({breakpoint(),
+                                     {.label = say.editCage(), .onTap = [this] { tool_.startEditing(); }},
+                                     {.label = say.deleteCage(), .onTap = [this] { tool_.deleteCage(); }}});
+                   })});
+}
+
+View CageSection::outlineRows() {
+    const int layer = session_.document.selection.firstId().value_or(-1);
+    const AdaptiveMeshSettings settings = session_.part<RemeshService>().settingsOf(layer);
+    const LayerDocument* const document = session_.document.layers.document();
+    const double side = document ? std::sqrt(double(document->width) * document->height) : 0;
+    return column({alignedSliders(
+        this, {{.label = commonMessages().padding(),
+                .value = tool_.outlinePadding(),
+                .min = 1,
+                .max = std::max(0.15 * side, settings.highest.padding),
+                .format = {.decimals = 0},
+                .logarithmic = true,
+                .onChanged = [this](double padding) { tool_.setOutline(padding, tool_.outlineSpacing()); }},
+               {.label = canvasMessages().spacing(),
+                .value = tool_.outlineSpacing(),
+                .min = settings.lowest.minSpacing,
+                .max = std::max(0.35 * side, settings.highest.maxSpacing),
+                .format = {.decimals = 1},
+                .logarithmic = true,
+                .onChanged = [this](double spacing) { tool_.setOutline(tool_.outlinePadding(), spacing); }}})});
+}
+
+View CageSection::pointRows() {
+    const CanvasMessages say = canvasMessages();
+    const std::size_t selected = tool_.selectedPoints().size();
+    return column({view<KActionStrip>({.actions = {{.label = commonMessages().remove(),
+                                                    .tooltip = commonMessages().deleteSelected(),
+                                                    .enabled = selected > 0,
+                                                    .onTap = [this] { tool_.deletePoints(); }},
+                                                   {.label = say.fill(),
+                                                    .tooltip = say.fillNodesBetweenTheTwoSelected(),
+                                                    .enabled = selected == 2,
+                                                    .onTap = [this] { tool_.fillPoints(); }}}}),
+                   when(selected == 2, [&] {
+                       return view<KNumberSlider>({.label = say.fillCount(),
+                                                   .value = double(tool_.fillCount()),
+                                                   .min = 1,
+                                                   .max = 20,
+                                                   .step = 1,
+                                                   .format = {.decimals = 0},
+                                                   .onChanged = [this](double count) { tool_.setFillCount(count); }});
+                   })});
+}
+
+View CageSection::mirrorRows() {
+    auto& mirror = session_.document.part<MirrorSwitch>();
+    watch(mirror.on);
+    watch(mirror.axis);
+    watch(mirror.centre);
+    const QPointF centre = mirrorCentre(session_.document);
+    const double position = mirror.axis.value() == MirrorAxis::vertical ? centre.x() : centre.y();
+    return column({checkRow(this, canvasMessages().mirror(), mirror.on.value(), [&mirror](bool on) { mirror.on.set(on); }),
+                   valueRow(this, commonMessages().position(), QString::number(position, 'f', 0))});
+}
+
+View CageSection::overlayRows() {
+    using enum CageBuilderTool::Overlay;
+    const auto check = [this](QString label, CageBuilderTool::Overlay overlay) {
+        return checkRow(this, std::move(label), tool_.shows(overlay), [this, overlay](bool) { tool_.toggle(overlay); });
+    };
+    return column({check(commonMessages().displacement(), Displacement), check(commonMessages().classify(), Classify),
+                   check(canvasMessages().bind(), Bind)});
+}
+
+}  // namespace quillo

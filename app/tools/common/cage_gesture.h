@@ -1,0 +1,42 @@
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include <QPointF>
+#include <QString>
+
+namespace quillo {
+
+class Cage;
+struct EditorContext;
+
+/// Moves the points of one cage for as long as a gesture lasts. The layer follows at once; commit() makes one undo step
+/// of it all, cancel() puts the points back.
+class CageGesture {
+public:
+    CageGesture(EditorContext& context, const Cage& cage);
+
+    const std::vector<QPointF>& before() const { return before_; }
+    /// Null when the cage is gone.
+    const Cage* cage() const;
+    /// Nothing for another number of points than the cage has.
+    void setDeltas(std::vector<QPointF> deltas);
+
+    /// Nothing when the points stand where they stood.
+    void commit();
+    void cancel();
+
+private:
+    EditorContext& context_;
+    const QString cageId_;
+    const std::vector<QPointF> before_;
+};
+
+/// Has what deforms the first selected layer made in the background, so that the first press needn't wait for it.
+void prepareSelectedLayer(EditorContext& context);
+
+/// By the even-odd rule; the last point joins the first. Below three points nothing is inside.
+bool isInLasso(std::span<const QPointF> lasso, QPointF point);
+
+}  // namespace quillo

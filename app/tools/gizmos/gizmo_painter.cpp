@@ -1,0 +1,164 @@
+#include "app/tools/gizmos/gizmo_painter.h"
+
+#include <cmath>
+
+#include <QPaintDevice>
+#include <QPaintEngine>
+#include <QPixmap>
+
+namespace quillo {
+
+namespace {
+
+QColor withAlpha(QColor color, double alpha) {
+    color.setAlphaF(float(alpha));
+    return color;
+}
+
+/// Calls `add` with each place on the screen where a handle is to be seen. Where thousands crowd, some stand for all:
+/// they couldn't be told apart, and the frame is there in time.
+template <class Add>
+void forPlacesInSight(std::span<const QPointF> centres, const QTransform& view, QSize screen, int side, Add add) {
+    constexpr std::size_t kFew = 2000;
+    const QRectF sight = QRectF(QPointF(), QSizeF(screen)).adjusted(-side, -side, side, side);
+    const bool isThinned = centres.size() > kFew;
+    const double cell = 1.4 * side;
+    const int columns = int(sight.width() / cell) + 1;
+    std::vector<char> taken(isThinned ? std::size_t(columns) * (std::size_t(sight.height() / cell) + 1) : 0);
+    for (const QPointF& centre : centres) {
+        const QPointF place = view.map(centre);
+        if (!sight.contains(place)) continue;
+        if (isThinned) {
+            const auto at = std::size_t((place.y() - sight.top()) / cell) * columns + std::size_t((place.x() - sight.left()) / cell);
+            if (taken[at]) continue;
+            taken[at] = true;
+        }
+        add(place);
+    }
+}
+
+/// The largest axis scale of a view; 1 for one that shows nothing.
+double zoomOf(const QTransform& view) {
+    const double zoom = std::max(std::hypot(view.m11(), view.m12()), std::hypot(view.m21(), view.m22()));
+    return zoom > 0 ? zoom : 1;
+}
+
+}  // namespace
+
+GizmoPainter::GizmoPainter(QPainter& painter)
+    : painter_(painter), tokens_(appThemeTokens().gizmo), zoom_(zoomOf(painter.worldTransform())) {
+    painter_.save();
+    painter_.setRenderHint(QPainter::Antialiasing);
+}
+
+GizmoPainter::~GizmoPainter() { painter_.restore(); }
+
+// ---- Lines ----
+
+void GizmoPainter::stroke(const QPainterPath& path, Line line) {
+    const double width = line.width > 0 ? line.width : tokens_.regular;
+    painter_.setBrush(Qt::NoBrush);
+    if (line.hasEdge) {
+        painter_.setPen(QPen(withAlpha(tokens_.outlineColor, 0.45 * tokens_.outlineColor.alphaF()),
+                             onScreen(width + 2 * tokens_.hairline), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter_.drawPath(path);
+    }
+    painter_.setPen(QPen(line.color.isValid() ? line.color : tokens_.lineColor, onScreen(width), Qt::SolidLine, Qt::RoundCap,
+                         Qt::RoundJoin));
+    painter_.drawPath(path);
+}
+
+void GizmoPainter::lines(std::span<const QLineF> lines, Line line) {
+    if (lines.empty()) return;
+    const double width = line.width > 0 ? line.width : tokens_.regular;
+    if (line.hasEdge) {
+        painter_.setPen(QPen(withAlpha(tokens_.outlineColor, 0.45 * tokens_.outlineColor.alphaF()),
+                             onScreen(width + 2 * tokens_.hairline)));
+        painter_.drawLines(lines.data(), int(lines.size()));
+    }
+    painter_.setPen(QPen(line.color.isValid() ? line.color : tokens_.lineColor, onScreen(width)));
+    painter_.drawLines(lines.data(), int(lines.size()));
+}
+
+// ---- Handles ----
+
+/// Paints one handle once, and then its picture wherever one stands.
+void GizmoPainter::stamp(Shape shape, std::span<const QPointF> centres, double size, const QColor& fill) {
+    if (centres.empty()) return;
+    const QTransform view = painter_.worldTransform();
+    const double ratio = painter_.device()->devicePixelRatio();
+    const int side = int(std::ceil(size + 2 * tokens_.hairline)) + 2;
+    QPixmap picture(QSize(side, side) * ratio);
+    picture.setDevicePixelRatio(ratio);
+    picture.fill(Qt::transparent);
+    {
+        QPainter on(&picture);
+        on.setRenderHint(QPainter::Antialiasing);
+        const QRectF area(side / 2.0 - size / 2, side / 2.0 - size / 2, size, size);
+        on.setPen(QPen(tokens_.outlineColor, tokens_.hairline));
+        on.setBrush(fill);
+        shape == Shape::Round ? on.drawEllipse(area) : on.drawRect(area);
+    }
+    static thread_local std::vector<QPainter::PixmapFragment> places;  // fresh memory for thousands costs a frame
+    places.clear();
+    const QRectF source(QPointF(), QSizeF(picture.size()));
+    forPlacesInSight(centres, view, painter_.window().size(), side, [&](QPointF place) {
+        places.push_back(QPainter::PixmapFragment::create(place, source, 1 / ratio, 1 / ratio));
+    });
+    painter_.setWorldTransform(QTransform());
+    painter_.drawPixmapFragments(places.data(), int(places.size()), picture);
+    // On OpenGL the toolkit would paint the next handles where these stand.
+    if (painter_.paintEngine()->type() == QPaintEngine::OpenGL2) {
+        painter_.beginNativePainting();
+        painter_.endNativePainting();
+    }
+    painter_.setWorldTransform(view);
+}
+
+void GizmoPainter::roundHandles(std::span<const QPointF> centres, Handle handle) {
+    const double radius = (handle.radius > 0 ? handle.radius : tokens_.handleRadius) + (handle.selected ? tokens_.activeGrow : 0);
+    const QColor rest = handle.color.isValid() ? handle.color : tokens_.handleColor;
+    stamp(Shape::Round, centres, 2 * radius, handle.selected ? tokens_.activeColor : rest);
+}
+
+void GizmoPainter::squareHandles(std::span<const QPointF> centres, Handle handle) {
+    const double side = tokens_.squareSize + (handle.selected ? 2 * tokens_.activeGrow : 0);
+    const QColor rest = handle.color.isValid() ? handle.color : tokens_.handleColor;
+    stamp(Shape::Square, centres, side, handle.selected ? tokens_.activeColor : rest);
+}
+
+void GizmoPainter::ringHandle(QPointF centre, Handle handle) {
+    const double radius = tokens_.ringRadius + (handle.selected ? tokens_.activeGrow : 0);
+    const QColor rest = handle.color.isValid() ? handle.color : tokens_.handleColor;
+    painter_.setBrush(Qt::NoBrush);
+    const double rim = onScreen(tokens_.regular + radius), inner = onScreen(radius);
+    painter_.setPen(QPen(tokens_.outlineColor, onScreen(tokens_.hairline)));
+    painter_.drawEllipse(centre, rim, rim);
+    painter_.setPen(QPen(handle.selected ? tokens_.activeColor : rest, onScreen(tokens_.regular)));
+    painter_.drawEllipse(centre, inner, inner);
+}
+
+void GizmoPainter::tangentHandle(QPointF anchor, QPointF tip, bool active) {
+    const QColor color = active ? tokens_.activeColor : tokens_.handleColor;
+    painter_.setPen(QPen(color, onScreen(tokens_.hairline)));
+    painter_.drawLine(anchor, tip);
+    roundHandle(tip, {.selected = active, .radius = tokens_.tangentRadius});
+}
+
+// ---- What the pointer draws ----
+
+void GizmoPainter::marqueeRect(const QRectF& rect) {
+    painter_.setBrush(withAlpha(tokens_.hitColor, tokens_.fillAlpha));
+    painter_.setPen(QPen(tokens_.hitColor, onScreen(tokens_.hairline)));
+    painter_.drawRect(rect);
+}
+
+void GizmoPainter::lassoPolygon(std::span<const QPointF> points) {
+    if (points.size() < 2) return;
+    QPainterPath path(points.front());
+    for (const QPointF& point : points.subspan(1)) path.lineTo(point);
+    painter_.fillPath(path, withAlpha(tokens_.hitColor, tokens_.fillAlpha));
+    painter_.strokePath(path, QPen(tokens_.hitColor, onScreen(tokens_.regular)));
+}
+
+}  // namespace quillo

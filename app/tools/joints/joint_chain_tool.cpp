@@ -1,0 +1,344 @@
+#include "app/tools/joints/joint_chain_tool.h"
+
+#include <cmath>
+
+#include "app/animation/commands/joint_commands.h"
+#include "app/document/commands/command_stack.h"
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/live_rig_port.h"
+#include "app/engine/context/viewport.h"
+#include "app/rig/geometry/cage_points.h"
+#include "app/rig/geometry/layer_geometry.h"
+#include "app/rig/geometry/pick_points.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/tools/common/cage_gesture.h"
+#include "app/tools/gizmos/gizmo_painter.h"
+#include "app/tools/joints/joint_rig_edits.h"
+
+namespace quillo {
+
+namespace {
+
+// Pixels of the screen.
+constexpr double kJointRadius = 12;
+constexpr double kSnapRadius = 20;  // a new joint so close to another one stands on it
+constexpr double kCagePointRadius = 10;
+
+double distance(QPointF a, QPointF b) { return std::hypot(a.x() - b.x(), a.y() - b.y()); }
+double angleTo(QPointF from, QPointF to) { return std::atan2(to.y() - from.y(), to.x() - from.x()); }
+
+}  // namespace
+
+JointChainTool::JointChainTool(EditorContext& context) : context_(context) {
+    listeners_.listen(rigs(), [this] { notifyListeners(); });
+    listeners_.listen(context.document.selection, [this] { notifyListeners(); });
+}
+
+JointRigStore& JointChainTool::rigs() const { return context_.document.part<JointRigStore>(); }
+
+const JointRig* JointChainTool::activeRig() const {
+    const std::optional<QString> id = rigs().activeRigId();
+    return id ? rigs().rig(*id) : nullptr;
+}
+
+std::vector<int> JointChainTool::selectedJoints() const {
+    std::vector<int> joints;
+    if (const JointRig* rig = activeRig())
+        for (const int joint : rigs().selectedJoints())
+            if (rig->joint(joint)) joints.push_back(joint);
+    return joints;
+}
+
+void JointChainTool::deactivated() {
+    turn_.reset();
+    marquee_.reset();
+    lasso_.clear();
+    rigs().setPhase(RotationToolPhase::idle);
+    notifyListeners();
+}
+
+// ---- What lies under the pointer ----
+
+std::optional<JointChainTool::JointHit> JointChainTool::jointAt(QPointF point, double radius) const {
+    const std::optional<int> layer = context_.document.selection.firstId();
+    double nearest = radius / context_.viewport.scale();
+    std::optional<JointHit> hit;
+    for (const auto& [id, rig] : rigs().rigs()) {
+        if (rig.layerId != layer) continue;
+        for (const auto& [joint, record] : rig.joints) {
+            const double away = distance(rig.jointPosition(joint), point);
+            if (away > nearest) continue;
+            nearest = away;
+            hit = {id, joint};
+        }
+    }
+    return hit;
+}
+
+std::map<JointCageRef, QPointF> JointChainTool::cagePoints() const {
+    std::map<JointCageRef, QPointF> points;
+    const std::optional<int> layer = context_.document.selection.firstId();
+    if (!layer) return points;
+    const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer);
+    for (const Cage* cage : context_.document.part<MeshStore>().cagesOfLayer(*layer)) {
+        const std::vector<QPointF> places = cagePointPositions(context_.liveRig, *cage);
+        for (std::size_t i = 0; i < places.size(); ++i) points.emplace(JointCageRef{cage->id(), int(i)}, placement.toDocument(places[i]));
+    }
+    return points;
+}
+
+bool JointChainTool::claims(const CanvasPointer& pointer) {
+    const auto point = documentPointUnder(context_.viewport, pointer.position);
+    return point && jointAt(*point, kJointRadius);
+}
+
+bool JointChainTool::alsoSelects(const CanvasPointer& pointer) {
+    if (rigs().phase() != RotationToolPhase::idle || pointer.keys.testFlag(Qt::ShiftModifier)) return false;
+    return !claims(pointer);
+}
+
+// ---- Presses ----
+
+void JointChainTool::press(const CanvasPointer& pointer) {
+    edit().cancel();
+    const auto point = documentPointUnder(context_.viewport, pointer.position);
+    if (!point) return;
+    const std::optional<JointHit> hit = jointAt(*point, kJointRadius);
+    if (pointer.keys.testFlag(Qt::ShiftModifier)) {
+        if (!isActive()) return;
+        if (!hit) {
+            marquee_ = {*point, *point};
+        } else {
+            rigs().setActiveRig(hit->rigId);
+            rigs().toggleJoint(hit->joint);
+        }
+        return notifyListeners();
+    }
+    switch (rigs().phase()) {
+        case RotationToolPhase::binding: return bindAt(*point);
+        case RotationToolPhase::placeAnchor:
+            if (const auto layer = context_.document.selection.firstId()) {
+                push(newJointRig(context_.document, *layer, *point));
+                rigs().setPhase(RotationToolPhase::placing);
+            }
+            return;
+        case RotationToolPhase::placing:
+        case RotationToolPhase::idle: break;
+    }
+    if (hit) {
+        selectJoint(*hit);
+        startTurn(*hit, *point);
+    } else if (rigs().phase() == RotationToolPhase::placing) {
+        placeJoint(*point);
+    } else if (rigs().activeJointId()) {
+        rigs().selectJoint(std::nullopt);
+    }
+}
+
+void JointChainTool::selectJoint(const JointHit& hit) {
+    rigs().setActiveRig(hit.rigId);
+    rigs().selectJoint(hit.joint);
+}
+
+void JointChainTool::placeJoint(QPointF point) {
+    const JointRig* const rig = activeRig();
+    const std::optional<int> parent = rigs().activeJointId();
+    if (!rig || !parent) return;
+    const std::optional<JointHit> near = jointAt(point, kSnapRadius);
+    push(addJoint(context_.document, rig->id, *parent, near && near->rigId == rig->id ? rig->jointPosition(near->joint) : point));
+}
+
+/// A click while the view would be panned goes on with the chain, or begins one.
+bool JointChainTool::takesClick(const CanvasPointer& pointer) {
+    const std::optional<int> layer = context_.document.selection.firstId();
+    const auto point = documentPointUnder(context_.viewport, pointer.position);
+    if (!layer || !point || jointAt(*point, kJointRadius)) return false;
+    const JointRig* const rig = activeRig();
+    const std::optional<int> parent = rigs().activeJointId();
+    push(rig && parent && rig->joint(*parent) ? addJoint(context_.document, rig->id, *parent, *point)
+                                              : newJointRig(context_.document, *layer, *point));
+    return true;
+}
+
+void JointChainTool::push(std::unique_ptr<DocumentCommand> edit) {
+    if (edit) context_.commands.push(std::move(edit));
+}
+
+bool JointChainTool::deleteSelectedJoints() {
+    const std::vector<int> joints = selectedJoints();
+    if (joints.empty()) return false;
+    push(deleteJoints(context_.document, activeRig()->id, joints));
+    return true;
+}
+
+// ---- Binding ----
+
+void JointChainTool::bindAt(QPointF point) {
+    double nearest = kCagePointRadius / context_.viewport.scale();
+    std::map<JointCageRef, QPointF> hit;
+    for (const auto& [ref, place] : cagePoints()) {
+        if (distance(place, point) > nearest) continue;
+        nearest = distance(place, point);
+        hit = {{ref, place}};
+    }
+    if (selectedJoints().empty()) return;
+    if (!hit.empty()) return bind(hit);
+    lasso_ = {point};
+    notifyListeners();
+}
+
+void JointChainTool::bind(const std::map<JointCageRef, QPointF>& points) {
+    if (const JointRig* rig = activeRig()) push(bindToJoints(context_.document, rig->id, selectedJoints(), points));
+}
+
+// ---- Turning ----
+
+void JointChainTool::startTurn(const JointHit& hit, QPointF point) {
+    const JointRig& rig = *rigs().rig(hit.rigId);
+    const RigJoint& joint = *rig.joint(hit.joint);
+    if (!joint.parent || !rig.joint(*joint.parent)) return;
+    Turn turn{hit.rigId, hit.joint, angleTo(rig.jointPosition(*joint.parent), point), joint.angle};
+    const auto& cages = context_.document.part<MeshStore>();
+    for (const auto& [id, refs] : rig.bindings)
+        for (const JointCageRef& ref : refs)
+            if (const Cage* cage = cages.cageById(ref.cage))
+                turn.deltas.set(cage->layerId(), *cages.firstCageDeltasOfLayer(cage->layerId()));
+    turn_ = std::move(turn);
+    edit().begin(
+        [this] {
+            const Turn turn = *std::exchange(turn_, std::nullopt);
+            const JointRig* const rig = rigs().rig(turn.rigId);
+            const RigJoint* const joint = rig ? rig->joint(turn.joint) : nullptr;
+            if (joint && joint->angle != turn.before)
+                push(std::make_unique<RotateJointCommand>(
+                    context_.document,
+                    RotateJointCommand::Turn{turn.rigId, turn.joint, turn.before, joint->angle, turn.deltas}));
+        },
+        [this] {
+            setAngle(turn_->before);
+            auto& cages = context_.document.part<MeshStore>();
+            for (const auto& [layer, deltas] : turn_->deltas)
+                if (const Cage* cage = cages.firstCageOfLayer(layer)) cages.setCageDeltas(cage->id(), deltas);
+            turn_.reset();
+            context_.liveRig.pushEditNow();
+        });
+}
+
+void JointChainTool::turnTo(QPointF point) {
+    const JointRig* const rig = rigs().rig(turn_->rigId);
+    const RigJoint* const joint = rig ? rig->joint(turn_->joint) : nullptr;
+    if (!joint || !joint->parent) return;
+    setAngle(turn_->before + angleTo(rig->jointPosition(*joint->parent), point) - turn_->pressedAt);
+}
+
+void JointChainTool::setAngle(double angle) {
+    const JointRig* const rig = rigs().rig(turn_->rigId);
+    if (!rig) return;
+    rigs().put(rig->withJointAngle(turn_->joint, angle));
+    if (!applyJointPoseToCages(context_.document, *rigs().rig(turn_->rigId)).empty()) context_.liveRig.pushEditNow();
+}
+
+// ---- Drags ----
+
+void JointChainTool::move(const CanvasPointer& pointer) {
+    const auto point = documentPointUnder(context_.viewport, pointer.position);
+    if (!point) return;
+    if (!lasso_.empty()) lasso_.push_back(*point);
+    else if (marquee_) marquee_->to = *point;
+    else if (turn_) return turnTo(*point);
+    else return;
+    notifyListeners();
+}
+
+void JointChainTool::release(const CanvasPointer&) {
+    if (!lasso_.empty()) {
+        const std::vector<QPointF> lasso = std::exchange(lasso_, {});
+        std::map<JointCageRef, QPointF> points = cagePoints();
+        std::erase_if(points, [&](const auto& point) { return !isInLasso(lasso, point.second); });
+        bind(points);
+    } else if (marquee_) {
+        selectInMarquee();
+    } else {
+        edit().commit();
+    }
+    notifyListeners();
+}
+
+void JointChainTool::selectInMarquee() {
+    const QRectF area = QRectF(marquee_->from, marquee_->to).normalized();
+    marquee_.reset();
+    const std::optional<int> layer = context_.document.selection.firstId();
+    const std::optional<QString> active = rigs().activeRigId();
+    for (const auto& [id, rig] : rigs().rigs()) {
+        if (rig.layerId != layer || (active && *active != id)) continue;
+        std::vector<int> inside;
+        for (const auto& [joint, record] : rig.joints) {
+            const QPointF place = rig.jointPosition(joint);
+            if (place.x() >= area.left() && place.x() < area.right() && place.y() >= area.top() && place.y() < area.bottom())
+                inside.push_back(joint);
+        }
+        if (inside.empty()) continue;
+        const QString chosen = id;
+        rigs().setActiveRig(chosen);
+        return rigs().addJoints(inside);
+    }
+}
+
+// ---- Painting ----
+
+void JointChainTool::paintRig(GizmoPainter& gizmos, const JointRig& rig) const {
+    const bool isCurrent = rigs().activeRigId() == rig.id;
+    std::optional<GizmoPainter::Faint> faint;
+    if (!isCurrent) faint.emplace(gizmos.painter(), 0.6);
+
+    if (isActive() && !rig.bindings.empty()) {
+        const std::map<JointCageRef, QPointF> places = cagePoints();
+        std::vector<QLineF> ties;
+        std::vector<QPointF> tips;
+        for (const auto& [joint, refs] : rig.bindings)
+            for (const JointCageRef& ref : refs)
+                if (const auto place = places.find(ref); place != places.end()) {
+                    ties.emplace_back(rig.jointPosition(joint), place->second);
+                    tips.push_back(place->second);
+                }
+        gizmos.lines(ties, {.color = gizmos.tokens().handleColor, .width = gizmos.tokens().hairline});
+        gizmos.roundHandles(tips, {.radius = gizmos.tokens().tangentRadius});
+    }
+    std::vector<QLineF> bones;
+    std::vector<QPointF> roots, others;
+    for (const auto& [id, joint] : rig.joints) {
+        const QPointF place = rig.jointPosition(id);
+        const bool hasParent = joint.parent && rig.joint(*joint.parent);
+        if (hasParent) bones.emplace_back(rig.jointPosition(*joint.parent), place);
+        (hasParent ? others : roots).push_back(place);
+    }
+    gizmos.lines(bones);
+    gizmos.squareHandles(roots, {});
+    gizmos.roundHandles(others, {});
+}
+
+void JointChainTool::paintSelected(GizmoPainter& gizmos) const {
+    const JointRig* const rig = activeRig();
+    if (!rig || !context_.document.selection.contains(rig->layerId)) return;
+    for (const int id : selectedJoints()) {
+        const bool isRoot = !rig->joint(id)->parent;
+        const QPointF place = rig->jointPosition(id);
+        isRoot ? gizmos.squareHandle(place, {.selected = true}) : gizmos.roundHandle(place, {.selected = true});
+    }
+}
+
+void JointChainTool::paint(QPainter& painter) {
+    GizmoPainter gizmos(painter);
+    {
+        std::optional<GizmoPainter::Faint> faint;
+        if (!isActive()) faint.emplace(painter, gizmos.tokens().dimColor.alphaF());
+        for (const auto& [id, rig] : rigs().rigs())
+            if (context_.document.selection.contains(rig.layerId)) paintRig(gizmos, rig);
+    }
+    paintSelected(gizmos);
+    gizmos.lassoPolygon(lasso_);
+    if (marquee_) gizmos.marqueeRect(QRectF(marquee_->from, marquee_->to).normalized());
+}
+
+}  // namespace quillo

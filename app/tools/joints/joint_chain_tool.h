@@ -1,0 +1,79 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "app/animation/model/joint_rig_store.h"
+#include "app/base/subscription.h"
+#include "app/document/commands/document_command.h"
+#include "app/tools/canvas_tool.h"
+
+namespace quillo {
+
+class GizmoPainter;
+struct EditorContext;
+
+/// Lays joints over the selected layer, turns them, and binds points of the layer's cage to them. What a press does is
+/// chosen by JointRigStore::phase().
+class JointChainTool final : public CanvasTool {
+public:
+    explicit JointChainTool(EditorContext& context);
+
+    std::vector<int> selectedJoints() const;  // of the active rig
+    bool deleteSelectedJoints();
+
+    void press(const CanvasPointer& pointer) override;
+    void move(const CanvasPointer& pointer) override;
+    void release(const CanvasPointer& pointer) override;
+    bool claims(const CanvasPointer& pointer) override;
+    bool alsoSelects(const CanvasPointer& pointer) override;
+    bool takesClick(const CanvasPointer& pointer) override;
+    bool deleteSelection() override { return isActive() && deleteSelectedJoints(); }
+    void paint(QPainter& painter) override;
+
+protected:
+    void deactivated() override;
+
+private:
+    struct JointHit {
+        QString rigId;
+        int joint = 0;
+    };
+    struct Turn {
+        QString rigId;
+        int joint = 0;
+        double pressedAt = 0;  // angle of the pointer about the joint's parent, radians
+        double before = 0;     // the joint's own
+        CageShifts deltas{};   // of the cages that go along
+    };
+    struct Marquee {
+        QPointF from{};  // in the document
+        QPointF to{};
+    };
+
+    JointRigStore& rigs() const;
+    const JointRig* activeRig() const;
+    std::optional<JointHit> jointAt(QPointF point, double radius) const;
+    std::map<JointCageRef, QPointF> cagePoints() const;  // of the layer's first cage, in the document
+
+    void selectJoint(const JointHit& hit);
+    void startTurn(const JointHit& hit, QPointF point);
+    void turnTo(QPointF point);
+    void setAngle(double angle);
+    void placeJoint(QPointF point);
+    void bindAt(QPointF point);
+    void bind(const std::map<JointCageRef, QPointF>& points);
+    void push(std::unique_ptr<DocumentCommand> edit);
+    void selectInMarquee();
+    void paintRig(GizmoPainter& gizmos, const JointRig& rig) const;
+    void paintSelected(GizmoPainter& gizmos) const;
+
+    EditorContext& context_;
+    std::optional<Turn> turn_;
+    std::optional<Marquee> marquee_;
+    std::vector<QPointF> lasso_;  // in the document
+    ListenerScope listeners_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,87 @@
+#include "app/tools/joints/joint_chain_tool.h"
+
+#include <gmock/gmock.h>
+
+#include "app/tools/common/tool_session_testing.h"
+
+namespace quillo {
+namespace {
+
+using testing::ElementsAre;
+
+struct JointSession : ToolSession<JointChainTool> {
+    JointRigStore& rigs = document.part<JointRigStore>();
+
+    JointSession() : ToolSession(AppTool::rotation) {
+        rigs.setPhase(RotationToolPhase::placeAnchor);
+        for (const QPointF place : {QPointF(50, 0), QPointF(50, 50), QPointF(50, 90)}) click(place);
+    }
+    const JointRig& rig() const { return rigs.rigs().begin()->second; }
+};
+
+void expectNear(QPointF a, QPointF b) {
+    EXPECT_NEAR(a.x(), b.x(), 1e-6);
+    EXPECT_NEAR(a.y(), b.y(), 1e-6);
+}
+
+TEST(JointChain, GrowsFromItsAnchor) {
+    JointSession session;
+    EXPECT_EQ(session.rig().joints.size(), 3u);
+    EXPECT_EQ(session.rig().joint(2)->parent, 1);
+    EXPECT_THAT(session.tool.selectedJoints(), ElementsAre(2));
+    session.commands.undo();
+    EXPECT_THAT(session.tool.selectedJoints(), ElementsAre(1)) << "the next joint hangs on the one before";
+    session.commands.redo();
+
+    session.click({50, 50});
+    EXPECT_TRUE(session.tool.deleteSelection());
+    EXPECT_EQ(session.rig().joints.size(), 1u);
+    session.click({50, 0});
+    session.tool.deleteSelection();
+    EXPECT_TRUE(session.rigs.rigs().empty());
+    session.commands.undo();
+    session.commands.undo();
+    EXPECT_EQ(session.rig().joints.size(), 3u);
+}
+
+TEST(JointChain, TurnsTheCagePointsThatAreBoundToIt) {
+    JointSession session;
+    session.rigs.setPhase(RotationToolPhase::idle);
+    session.click({50, 50});
+    session.rigs.setPhase(RotationToolPhase::binding);
+    session.drag({10, 70}, {{90, 70}, {90, 95}, {10, 95}});  // around the lower two points of the cage
+    EXPECT_EQ(session.rig().bindings.at(1).size(), 2u);
+    session.click({80, 80});
+    session.click({80, 80});  // off and on again
+    EXPECT_EQ(session.rig().bindings.at(1).size(), 2u);
+
+    session.rigs.setPhase(RotationToolPhase::idle);
+    const std::size_t before = session.steps();
+    session.drag({50, 50}, {{20, 40}, {0, 0}});  // a quarter about (50, 0)
+    expectNear(session.rig().jointPosition(1), {0, 0});
+    expectNear(session.cage().deformedPoint(2), {-30, 30});
+    expectNear(session.cage().deformedPoint(0), {20, 20});
+    EXPECT_EQ(session.steps(), before + 1);
+    session.commands.undo();
+    EXPECT_TRUE(session.cage().isAtRest());
+
+    session.tool.press({{50, 50}});
+    session.tool.move({{0, 0}});
+    session.choice.set(AppTool::select);
+    EXPECT_TRUE(session.cage().isAtRest());
+    expectNear(session.rig().jointPosition(1), {50, 50});
+}
+
+TEST(JointChain, BindsPointsWhereTheyStandOnATurnedChain) {
+    JointSession session;
+    session.rigs.setPhase(RotationToolPhase::idle);
+    session.drag({50, 50}, {{0, 0}});
+    session.rigs.setPhase(RotationToolPhase::binding);
+    session.click({20, 20});
+    session.rigs.setPhase(RotationToolPhase::idle);
+    session.drag({0, 0}, {{1, -5}, {0, 0}});
+    expectNear(session.cage().deformedPoint(0), {20, 20});
+}
+
+}  // namespace
+}  // namespace quillo

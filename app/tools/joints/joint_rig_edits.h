@@ -1,0 +1,32 @@
+#pragma once
+
+// Undoable edits of joint rigs. Null when there is nothing to do.
+
+#include <map>
+#include <memory>
+#include <set>
+#include <span>
+
+#include "app/animation/model/joint_rig.h"
+#include "app/document/commands/document_command.h"
+
+namespace quillo {
+
+class DocumentState;
+using JointEdit = std::unique_ptr<DocumentCommand>;
+
+/// A new rig with its first joint, which is selected.
+JointEdit newJointRig(DocumentState& document, int layer, QPointF place);
+/// The new joint is selected, so that the next one hangs on it.
+JointEdit addJoint(DocumentState& document, const QString& rigId, int parent, QPointF place);
+/// Points of cages, with their places in the document, go with all of these joints; when they all do already, with none
+/// of them.
+JointEdit bindToJoints(DocumentState& document, const QString& rigId, std::span<const int> joints,
+                       const std::map<JointCageRef, QPointF>& points);
+/// With what hangs on them; the whole rig when nothing is left.
+JointEdit deleteJoints(DocumentState& document, const QString& rigId, std::span<const int> joints);
+
+/// These joints and all that hang on them.
+std::set<int> withDependentJoints(const JointRig& rig, std::span<const int> joints);
+
+}  // namespace quillo

@@ -1,0 +1,46 @@
+#include "app/tools/joints/joint_section.h"
+
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/l10n/canvas_messages.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/motion_messages.h"
+#include "app/tools/joints/joint_chain_tool.h"
+#include "app/tools/joints/joint_rig_edits.h"
+#include "app/tools/settings/tool_rows.h"
+#include "app/ui/kit/tool_card.h"
+
+namespace quillo {
+
+JointSection::JointSection(EditorContext& session) : session_(session), tool_(session.part<JointChainTool>()) {}
+
+View JointSection::build() {
+    watch(tool_);
+    auto& rigs = watch(session_.document.part<JointRigStore>());
+    const RotationToolPhase phase = rigs.phase();
+    const auto choose = [&rigs](RotationToolPhase chosen) {
+        rigs.setPhase(chosen == rigs.phase() ? RotationToolPhase::idle : chosen);
+    };
+    const std::vector<int> selected = tool_.selectedJoints();
+    const JointRig* const rig = rigs.activeRigId() ? rigs.rig(*rigs.activeRigId()) : nullptr;
+    const bool deletesAll = rig && !selected.empty() && withDependentJoints(*rig, selected).size() == rig->joints.size();
+    const bool hasLayer = session_.document.selection.firstId().has_value();
+    return view<KToolCard>(
+        {.title = canvasMessages().rotation(),
+         .key = "rotation",
+         .sections = {toolSection(
+             {.title = canvasMessages().rotation(),
+              .width = KToolWidth::narrow,
+              .content = choiceStrips<RotationToolPhase>(
+                  {{{.value = RotationToolPhase::placeAnchor, .label = motionMessages().addAnchor(), .enabled = hasLayer}},
+                   {{.value = RotationToolPhase::placing, .label = motionMessages().placeNodes(), .enabled = hasLayer}},
+                   {{.value = RotationToolPhase::binding, .label = motionMessages().binding(), .enabled = hasLayer}}},
+                  phase, choose),
+              .footer = view<KActionStrip>({.actions = {{.label = canvasMessages().deleteNode(),
+                                                         .tooltip = deletesAll ? canvasMessages().deletesTheWholeChain() : QString(),
+                                                         .enabled = !selected.empty(),
+                                                         .onTap = [this] { tool_.deleteSelectedJoints(); }}}}),
+              .padded = false})}});
+}
+
+}  // namespace quillo

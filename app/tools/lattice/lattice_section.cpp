@@ -1,0 +1,49 @@
+#include "app/tools/lattice/lattice_section.h"
+
+#include "app/engine/context/editor_context.h"
+#include "app/l10n/canvas_messages.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/document_messages.h"
+#include "app/tools/lattice/lattice_warp_tool.h"
+#include "app/tools/settings/tool_rows.h"
+#include "app/ui/kit/tool_card.h"
+
+namespace quillo {
+
+LatticeSection::LatticeSection(EditorContext& session) : tool_(session.part<LatticeWarpTool>()) {}
+
+View LatticeSection::build() {
+    watch(tool_);
+    const CanvasMessages say = canvasMessages();
+    const auto size = [this](QString label, int value, auto set) {
+        return stepperRow(this, {.label = std::move(label), .value = value, .min = WarpGrid::kFewest, .max = WarpGrid::kMost, .onChanged = set});
+    };
+    const auto commit = [this] { tool_.edit().commit(); };
+    const auto cancel = [this] { tool_.edit().cancel(); };
+    return view<KToolCard>(
+        {.title = say.lattice(),
+         .key = "lattice",
+         .sections = {toolSection(
+             {.title = say.deformMode(),
+              .content = column({
+                  view<KSegmentedChoice<LatticeApplyMode>>(
+                      {.segments = {{.value = LatticeApplyMode::inverse,
+                                     .label = documentMessages().image(),
+                                     .tooltip = say.latticeShapesTheImageCageDeltasAre()},
+                                    {.value = LatticeApplyMode::direct,
+                                     .label = say.cage(),
+                                     .tooltip = say.latticeMovesTheLassoedCageHandlesThemselves()}},
+                       .value = tool_.applyMode(),
+                       .onChanged = [this](LatticeApplyMode mode) { tool_.setApplyMode(mode); }}),
+                  size(say.rows(), tool_.rows(), [this](int rows) { tool_.setSize(rows, tool_.columns()); }),
+                  size(say.cols(), tool_.columns(), [this](int columns) { tool_.setSize(tool_.rows(), columns); }),
+              }),
+              .footer = when(tool_.isDeforming(),
+                             [&] {
+                                 return view<KActionStrip>({.actions = {{.label = commonMessages().commit(), .onTap = commit},
+                                                                        {.label = commonMessages().cancel(), .onTap = cancel}}});
+                             }),
+              .padded = false})}});
+}
+
+}  // namespace quillo

@@ -13,9 +13,14 @@ namespace quillo {
 
 namespace {
 
+/// A file may give one id to several: the second gets a key of its own.
 OrderedMap<QString, ExpressionKeyframe> byId(const std::vector<ExpressionKeyframe>& expressions) {
     OrderedMap<QString, ExpressionKeyframe> map;
-    for (const ExpressionKeyframe& expression : expressions) map.set(expression.id, expression);
+    for (const ExpressionKeyframe& expression : expressions) {
+        QString key = expression.id;
+        while (map.contains(key)) key += u'\n';
+        map.set(key, expression);
+    }
     return map;
 }
 

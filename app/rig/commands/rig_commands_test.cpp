@@ -249,6 +249,9 @@ TEST_F(RigCommandsTest, ADeletedLayerComesBackWithEverything) {
     document.part<ExpressionList>().update("smile", [](ExpressionKeyframe& smile) {
         smile.clipTargets = {{kFace, {kEye}}, {kEye, {kFace, kHead}}};
     });
+    ExpressionKeyframe twin = *document.part<ExpressionList>().findById("smile");
+    twin.name = "The same id";
+    document.part<ExpressionList>().add(twin);
     document.part<PoseKeyframeStore>().setKeyframes(kFace, {});  // emptied lists are written too
     document.selection.select(kFace);
 

@@ -2,7 +2,7 @@
 
 // One layer with a square cage over it, for tests of what deforms layers.
 
-#include "app/rig/geometry/editing_session_testing.h"
+#include "app/engine/context/editing_session_testing.h"
 #include "app/rig/model/mesh_store.h"
 
 namespace quillo {

@@ -27,7 +27,7 @@ void keepDirections(const CageLoops& rest, std::span<float> moved) {
 
 }  // namespace
 
-FfdBasisBuildPtr buildFfdBasisNative(const EngineBindings& engine, const FfdBuildInput& input) {
+FfdBasisBuild buildFfdBasisNative(const EngineBindings& engine, const FfdBuildInput& input) {
     CageLoops loops;
     input.outline.sample(input.points, loops);
     if (!std::all_of(loops.points.begin(), loops.points.end(), [](float value) { return std::isfinite(value); }))
@@ -42,12 +42,19 @@ FfdBasisBuildPtr buildFfdBasisNative(const EngineBindings& engine, const FfdBuil
         keepDirections(loops, std::span(probes.points).subspan(start));
         points[moved] = input.points[moved];
     }
-    return FfdBasisBuildPtr(
+    FfdBasisBuild build{.native{
         engine.FfdBasisBuild(input.vertices.data(), int(input.vertices.size() / 2), input.indices.data(),
                              int(input.indices.size()), loops.points.data(), int(loops.points.size() / 2),
                              loops.sizes.data(), loops.closed.data(), int(loops.sizes.size()), kFfdMaxDepth,
                              probes.points.data(), int(points.size()), kFfdProbeStep),
-        {engine.FfdBasisBuildFree.pointer()});
+        {engine.FfdBasisBuildFree.pointer()}}};
+    auto basis = std::make_shared<FfdBasis>();
+    const float* const weights =
+        engine.FfdBasisBuildFields(build.native.get(), &basis->vertexCount, &basis->controlCount);
+    if (!weights || basis->vertexCount < 1 || basis->controlCount < 1) return {};
+    basis->weights.assign(weights, weights + std::size_t(basis->vertexCount) * basis->controlCount);
+    build.basis = std::move(basis);
+    return build;
 }
 
 std::optional<std::vector<QPointF>> fitCageDeltas(const EngineSessionHolder& session, int layer, int controlCount,

@@ -43,10 +43,15 @@ struct FreeFfdBasisBuild {
     void operator()(FfdBasisBuildResult* build) const { free(build); }
 };
 /// A basis that no engine has taken over yet.
-using FfdBasisBuildPtr = std::unique_ptr<FfdBasisBuildResult, FreeFfdBasisBuild>;
+struct FfdBasisBuild {
+    std::unique_ptr<FfdBasisBuildResult, FreeFfdBasisBuild> native{};
+    std::shared_ptr<const FfdBasis> basis{};  // the same; null when the engine can't make one
 
-/// Null when the engine can't make a basis of it. Takes a while; any thread may do it.
-FfdBasisBuildPtr buildFfdBasisNative(const EngineBindings& engine, const FfdBuildInput& input);
+    explicit operator bool() const { return basis != nullptr; }
+};
+
+/// Takes a while; any thread may do it.
+FfdBasisBuild buildFfdBasisNative(const EngineBindings& engine, const FfdBuildInput& input);
 
 /// Where an edit wants a vertex to go, in the layer's pixels from its place at rest.
 struct VertexTarget {

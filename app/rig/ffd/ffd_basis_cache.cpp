@@ -74,7 +74,7 @@ std::uint64_t FfdBasisCache::cageHash(int layer, const Cage& cage) const {
 std::shared_ptr<const FfdBasis> FfdBasisCache::basisFor(int layer, const Cage& cage) {
     if (hasBasis(layer, cageHash(layer, cage))) return entries_.at(layer).basis;
     const auto input = buildInput(layer, cage);
-    const auto build = input ? buildFfdBasisNative(session_.bindings(), *input) : FfdBasisBuildPtr();
+    const auto build = input ? buildFfdBasisNative(session_.bindings(), *input) : FfdBasisBuild();
     return build ? adoptBuild(layer, cage, build) : nullptr;
 }
 
@@ -101,7 +101,7 @@ Task<bool> FfdBasisCache::ensureBasis(int layer) {
     pending_[layer] = {hash, promise.future()};
     bool isReady = false;
     try {
-        FfdBasisBuildPtr build;
+        FfdBasisBuild build;
         if (workers_) {
             build = co_await workers_->runWithEngineInWorker(buildFfdBasisNative, std::move(*input));
         } else {
@@ -120,26 +120,21 @@ Task<bool> FfdBasisCache::ensureBasis(int layer) {
     co_return isReady;
 }
 
-bool FfdBasisCache::finishBuild(int layer, std::uint64_t hash, const FfdBasisBuildPtr& build) {
+bool FfdBasisCache::finishBuild(int layer, std::uint64_t hash, const FfdBasisBuild& build) {
     if (hasBasis(layer, hash)) return true;
     const Cage* cage = onlyCageOf(layer);
     return build && cage && cageHash(layer, *cage) == hash && adoptBuild(layer, *cage, build);
 }
 
-std::shared_ptr<const FfdBasis> FfdBasisCache::adoptBuild(int layer, const Cage& cage, const FfdBasisBuildPtr& build) {
+std::shared_ptr<const FfdBasis> FfdBasisCache::adoptBuild(int layer, const Cage& cage, const FfdBasisBuild& build) {
     if (!session_.engine()) return nullptr;
-    const EngineBindings& engine = session_.bindings();
-    auto basis = std::make_shared<FfdBasis>();
-    const float* const weights = engine.FfdBasisBuildFields(build.get(), &basis->vertexCount, &basis->controlCount);
-    if (!weights || basis->vertexCount < 1 || basis->controlCount < 1) return nullptr;
-    basis->weights.assign(weights, weights + std::size_t(basis->vertexCount) * basis->controlCount);
-    if (engine.Engine_FfdAdoptBuild(session_.engine(), layer, build.get()) != 1) return nullptr;
+    if (session_.bindings().Engine_FfdAdoptBuild(session_.engine(), layer, build.native.get()) != 1) return nullptr;
 
     const std::uint64_t hash = cageHash(layer, cage);
     engineHashes_[layer] = hash;
-    entries_[layer] = {basis, hash, ++generation_};
+    entries_[layer] = {build.basis, hash, ++generation_};
     bumpRevision();
-    return basis;
+    return build.basis;
 }
 
 std::optional<FfdBuildInput> FfdBasisCache::buildInput(int layer, const Cage& cage) const {

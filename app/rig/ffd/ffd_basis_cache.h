@@ -78,8 +78,8 @@ private:
 
     std::vector<QPointF> pointsInLayer(std::vector<QPointF> points, const Cage& cage, int layer) const;
     std::optional<FfdBuildInput> buildInput(int layer, const Cage& cage) const;
-    std::shared_ptr<const FfdBasis> adoptBuild(int layer, const Cage& cage, const FfdBasisBuildPtr& build);
-    bool finishBuild(int layer, std::uint64_t hash, const FfdBasisBuildPtr& build);
+    std::shared_ptr<const FfdBasis> adoptBuild(int layer, const Cage& cage, const FfdBasisBuild& build);
+    bool finishBuild(int layer, std::uint64_t hash, const FfdBasisBuild& build);
     bool setupMultiLoop(int layer, CageList cages);
     const Cage* onlyCageOf(int layer) const;
     bool hasBasis(int layer, std::uint64_t hash) const;

@@ -28,7 +28,7 @@ bool misses(const EditorContext& context, QPointF pointer, IsMet isMet) {
 
 std::optional<QPointF> documentPointUnder(const Viewport& viewport, QPointF pointer) {
     QPointF document;
-    if (!viewport.toDocument(pointer - QPointF(viewport.inset, viewport.inset), document)) return std::nullopt;
+    if (!viewport.toDocument(pointer, document)) return std::nullopt;
     return document;
 }
 

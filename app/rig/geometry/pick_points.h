@@ -13,8 +13,8 @@ namespace quillo {
 class Viewport;
 struct EditorContext;
 
-/// The document point under the pointer, given in the pixels of the canvas widget. None while the view can't
-/// be inverted: ignore the gesture.
+/// The document point under the pointer, as tools get it (CanvasPointer::position). None while the view can't be
+/// inverted: ignore the gesture.
 std::optional<QPointF> documentPointUnder(const Viewport& viewport, QPointF pointer);
 
 struct PickedCagePoint {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "app/rig/geometry/cage_points.h"
-#include "app/rig/geometry/editing_session_testing.h"
+#include "app/engine/context/editing_session_testing.h"
 #include "app/rig/model/mesh_store.h"
 
 namespace quillo {
@@ -24,7 +24,7 @@ struct PickingSession : EditingSession {
 
     const Cage& cage() { return *document.part<MeshStore>().cageById("cage"); }
     QPointF pointerOver(QPointF document) const {
-        return viewport.transform().map(document) + QPointF(viewport.inset, viewport.inset);
+        return viewport.transform().map(document);
     }
 };
 

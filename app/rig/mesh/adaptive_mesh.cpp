@@ -5,7 +5,7 @@
 
 #include "app/engine/bindings/engine_values.h"
 #include "app/engine/bindings/engine_worker_service.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/canvas_messages.h"
 
 namespace quillo {
 
@@ -53,7 +53,7 @@ AdaptiveMeshSettings adaptiveMeshDefaults(double area) {
 }
 
 MeshTooFineError::MeshTooFineError(int vertexCount)
-    : runtime_error(currentMessages().remeshRefusedVerticesVerticesTheLimitIs(vertexCount).toStdString()) {}
+    : runtime_error(canvasMessages().remeshRefusedVerticesVerticesTheLimitIs(vertexCount).toStdString()) {}
 
 std::optional<AdaptiveMeshResult> runAdaptiveMeshJob(const EngineBindings& engine, const AdaptiveMeshJob& job) {
     if (job.width <= 0 || job.height <= 0 || qint64(job.width) * job.height * 4 != job.rgba.size()) return std::nullopt;
@@ -70,6 +70,17 @@ std::optional<AdaptiveMeshResult> runAdaptiveMeshJob(const EngineBindings& engin
     if (result.vertices.empty() || result.uvs.size() != result.vertices.size() || result.indices.empty())
         return std::nullopt;
     return result;
+}
+
+std::optional<AdaptiveMeshResult> generatePreviewMesh(const EngineBindings& engine, QByteArray rgba, int width, int height,
+                                                      const MeshSpacing& spacing) {
+    return runAdaptiveMeshJob(engine, {.rgba = std::move(rgba),
+                                       .width = width,
+                                       .height = height,
+                                       .padding = int(std::lround(spacing.padding)),
+                                       .minSpacing = spacing.minSpacing,
+                                       .maxSpacing = spacing.maxSpacing,
+                                       .followEdge = true});
 }
 
 Task<std::optional<AdaptiveMeshResult>> runAdaptiveMeshJobInBackground(const EngineWorkerService& workers,

@@ -28,6 +28,8 @@ struct MeshSpacing {
     // For two linked controls: neither passes the other.
     void setMinSpacing(double spacing);
     void setMaxSpacing(double spacing);
+
+    bool operator==(const MeshSpacing&) const = default;
 };
 
 /// What the artist may choose, and what is chosen at first.
@@ -70,6 +72,9 @@ public:
 
 /// None for a picture without a visible part, and for bytes that don't fit the size.
 std::optional<AdaptiveMeshResult> runAdaptiveMeshJob(const EngineBindings& engine, const AdaptiveMeshJob& job);
+/// At once, for a small picture that shows what the settings do.
+std::optional<AdaptiveMeshResult> generatePreviewMesh(const EngineBindings& engine, QByteArray rgba, int width, int height,
+                                                      const MeshSpacing& spacing);
 Task<std::optional<AdaptiveMeshResult>> runAdaptiveMeshJobInBackground(const EngineWorkerService& workers,
                                                                        AdaptiveMeshJob job);
 

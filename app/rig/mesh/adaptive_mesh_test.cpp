@@ -42,13 +42,6 @@ TEST(MeshSpacing, KeepsItsTwoSpacingsInOrder) {
     EXPECT_EQ(spacing.minSpacing, 3);
 }
 
-TEST(LogarithmicSlider, GivesSmallValuesMoreRoom) {
-    EXPECT_DOUBLE_EQ(logarithmicPosition(10, 1, 100), 0.5);
-    EXPECT_DOUBLE_EQ(logarithmicValue(0.5, 1, 100), 10);
-    EXPECT_EQ(logarithmicPosition(500, 1, 100), 1);
-    EXPECT_NEAR(logarithmicValue(logarithmicPosition(3, 0, 10), 0, 10), 3, 1e-9);
-}
-
 TEST(AdaptiveMeshJob, MakesAMeshOfVisiblePixels) {
     const EngineBindings& engine = builtEngine().engine;
     AdaptiveMeshJob job{.rgba = QByteArray(100 * 60 * 4, '\xff'),

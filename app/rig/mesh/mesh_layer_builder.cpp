@@ -11,7 +11,7 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/editor_context.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/document_messages.h"
 #include "app/rig/geometry/layer_geometry.h"
 #include "app/rig/mesh/add_mesh_layer_command.h"
 #include "app/rig/mesh/mesh_binding.h"
@@ -152,7 +152,7 @@ Task<bool> MeshLayerBuilder::buildPoseLayer(std::vector<int> layers, MeshSpacing
         logLine(QStringLiteral("[PoseLayer] built mesh"), described(*mesh));
 
         const LayerList& tree = document.layers.document()->rootLayers;
-        const QString name = nextName(tree, QStringLiteral("Pose layer"), currentMessages().poseLayer());
+        const QString name = nextName(tree, QStringLiteral("Pose layer"), documentMessages().poseLayer());
         auto layer = std::make_unique<PoseLayerNode>(fieldsFor(document.layers.newLayerId(), name, *mesh));
         const int id = layer->id;
         context_.commands.commitOpenEdits();
@@ -187,7 +187,7 @@ Task<bool> MeshLayerBuilder::createUnifiedImage(std::vector<int> members, CageSh
                 described(mesh) + QStringLiteral(", padding %1").arg(verified->padding, 0, 'f', 1));
 
         const LayerList& tree = document.layers.document()->rootLayers;
-        const QString name = nextName(tree, QStringLiteral("Unified layer"), currentMessages().unifiedLayer());
+        const QString name = nextName(tree, QStringLiteral("Unified layer"), documentMessages().unifiedLayer());
         LayerFields fields = fieldsFor(document.layers.newLayerId(), name, mesh);
         fields.meshPadding = verified->padding;
         auto layer =

@@ -27,12 +27,14 @@ public:
     /// One image made of two or more image layers. `cage` is in document pixels.
     Task<bool> createUnifiedImage(std::vector<int> members, CageShape cage = {});
 
-private:
     struct VerifiedMesh {
         HuggingMesh mesh;
         double padding = 0;
     };
+    /// The mesh that a unified image of these layers would have. None when there is nothing to enclose.
     Task<std::optional<VerifiedMesh>> buildVerifiedMesh(std::vector<int> members);
+
+private:
     std::vector<float> verticesFrom(QPoint topLeft, const std::vector<int>& layers) const;
     bool canBuild(const char* what, const std::vector<int>& layers) const;
     bool areStillThere(const std::vector<int>& layers) const;

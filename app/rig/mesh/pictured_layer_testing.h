@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/engine/bindings/engine_worker_service.h"
-#include "app/rig/geometry/editing_session_testing.h"
+#include "app/engine/context/editing_session_testing.h"
 #include "app/rig/mesh/layer_mesh_sync.h"
 
 namespace quillo {

@@ -1,28 +1,9 @@
 #include "app/rig/mesh/pose_layer_form.h"
 
-#include <algorithm>
-#include <cmath>
-
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 
 namespace quillo {
-
-namespace {
-
-struct LogRange {
-    double low;
-    double high;
-
-    LogRange(double lowest, double highest) {
-        constexpr double kSmallest = 1e-6;
-        lowest = std::max(lowest, kSmallest);
-        low = std::log(lowest);
-        high = std::log(std::max(highest, lowest + kSmallest));
-    }
-};
-
-}  // namespace
 
 PoseLayerForm::PoseLayerForm(EditorContext& context, MeshLayerBuilder& builder, std::function<void()> onDone)
     : context_(context), builder_(builder), onDone_(std::move(onDone)) {
@@ -55,17 +36,6 @@ std::vector<int> PoseLayerForm::selectedImageLayers() const {
     for (const int id : context_.document.selection.selectedIds())
         if (layerAs<ImageLayer>(context_.document.layers.layerNodeById(id))) layers.push_back(id);
     return layers;
-}
-
-double logarithmicPosition(double value, double lowest, double highest) {
-    const LogRange range(lowest, highest);
-    if (range.high <= range.low) return 0;
-    return std::clamp((std::log(value) - range.low) / (range.high - range.low), 0.0, 1.0);
-}
-
-double logarithmicValue(double position, double lowest, double highest) {
-    const LogRange range(lowest, highest);
-    return std::exp(range.low + position * (range.high - range.low));
 }
 
 }  // namespace quillo

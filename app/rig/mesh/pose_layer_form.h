@@ -35,8 +35,4 @@ private:
     LifetimeGuard guard_;
 };
 
-/// Where a value stands on a slider that gives small values more room, from 0 to 1.
-double logarithmicPosition(double value, double lowest, double highest);
-double logarithmicValue(double position, double lowest, double highest);
-
 }  // namespace quillo

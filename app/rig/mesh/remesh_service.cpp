@@ -73,7 +73,6 @@ Task<bool> RemeshService::remeshLayer(int layer, RemeshValues values) {
         logLine("[remeshLayer]", QStringLiteral("layer %1 cannot be remeshed — skipping").arg(layer));
         co_return false;
     }
-    const LayerPixelRecordPtr record = context_.pixels.get(layer);
     const MeshSpacing standard = settingsOf(layer).standard;
     const double minSpacing = values.minSpacing.value_or(standard.minSpacing);
     const double maxSpacing = values.maxSpacing.value_or(maxSpacingFor(minSpacing));
@@ -83,10 +82,11 @@ Task<bool> RemeshService::remeshLayer(int layer, RemeshValues values) {
 
     const WeakGuard alive = guard_.watch();
     const InFlight inFlight(inFlight_, layer, alive);
-    QByteArray rgba = co_await record->rawBytes();
+    LayerPixelStore::RawPixels pixels = co_await context_.pixels.read(layer);
+    const LayerPixelRecordPtr record = pixels.record;
     const auto isUnchanged = [&] { return alive && canRemesh(layer) && context_.pixels.get(layer) == record; };
     if (!isUnchanged()) co_return false;
-    AdaptiveMeshJob job = jobFor(*context_.document.layers.layerNodeById(layer), *record, std::move(rgba), padding,
+    AdaptiveMeshJob job = jobFor(*context_.document.layers.layerNodeById(layer), *record, std::move(pixels.bytes), padding,
                                  minSpacing, maxSpacing);
     std::optional<AdaptiveMeshResult> result = co_await runAdaptiveMeshJobInBackground(workers_, std::move(job));
     if (!result || !isUnchanged() || !context_.document.meshes.of(layer)) co_return false;
@@ -99,6 +99,15 @@ Task<bool> RemeshService::remeshLayer(int layer, RemeshValues values) {
     context_.commands.push(
         std::make_unique<RemeshCommand>(context_, layer, MeshSnapshot::fromResult(std::move(*result), padding)));
     co_return true;
+}
+
+Task<> RemeshService::remeshLayers(std::vector<int> layers) {
+    const WeakGuard alive = guard_.watch();
+    const RemeshValues own;
+    for (const int layer : layers) {
+        co_await remeshLayer(layer, own);
+        if (!alive) co_return;
+    }
 }
 
 }  // namespace quillo

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "app/base/lifetime_guard.h"
 #include "app/base/ordered_set.h"
@@ -33,6 +34,8 @@ public:
     /// True when the layer has a new mesh, as one undo step. False while another one is being made, for a layer
     /// that was edited meanwhile, and for a mesh that is too fine: MeshNotices tells of that.
     Task<bool> remeshLayer(int layer, RemeshValues values = {});
+    /// One after the other, each with its own settings.
+    Task<> remeshLayers(std::vector<int> layers);
 
 private:
     EditorContext& context_;

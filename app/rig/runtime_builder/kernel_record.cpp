@@ -1,13 +1,10 @@
 #include "app/rig/runtime_builder/kernel_record.h"
 
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/pose_messages.h"
 #include "app/rig/model/kernel/kernel_regions.h"
 
 namespace quillo {
 
-namespace {
-
-/// The offsets of the layout's layers one after another; none when the target doesn't fit the layout.
 std::optional<std::vector<float>> packKernelSampleDeltas(const LayerDeltas& target,
                                                          const std::vector<KernelChunk::LayoutEntry>& layout) {
     std::vector<float> packed;
@@ -18,8 +15,6 @@ std::optional<std::vector<float>> packKernelSampleDeltas(const LayerDeltas& targ
     }
     return packed;
 }
-
-}  // namespace
 
 std::optional<KernelChunk> kernelRecord(const TrainedKernel& kernel, const KernelRegionSet& regions) {
     if (kernel.fit.empty()) return std::nullopt;
@@ -39,7 +34,7 @@ std::optional<KernelChunk> kernelRecord(const TrainedKernel& kernel, const Kerne
         auto deltas = packKernelSampleDeltas(keyframe.target, kernel.layout);
         if (!deltas) continue;
         const QString name =
-            keyframe.name.isEmpty() ? currentMessages().kfNumber(qint64(record.samples.size()) + 1) : keyframe.name;
+            keyframe.name.isEmpty() ? poseMessages().kfNumber(qint64(record.samples.size()) + 1) : keyframe.name;
         record.samples.push_back({name, keyframe.expressionId, keyframe.cloud, keyframe.features, std::move(*deltas)});
     }
     // A fit counts its keyframes: without one of them the engine would refuse it, and the whole model with it.

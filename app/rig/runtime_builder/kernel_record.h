@@ -33,6 +33,11 @@ struct TrainedKernel {
     bool transitions = false;
 };
 
+/// The offsets of the layout's layers one after another, as the engine takes them; none when the target doesn't fit the
+/// layout.
+std::optional<std::vector<float>> packKernelSampleDeltas(const LayerDeltas& target,
+                                                         const std::vector<KernelChunk::LayoutEntry>& layout);
+
 /// None for a kernel without a fit. Keyframes that lack a layer of the layout are left out, and the fit with them.
 std::optional<KernelChunk> kernelRecord(const TrainedKernel& kernel, const KernelRegionSet& regions);
 

@@ -7,7 +7,7 @@
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_pixel_store.h"
 #include "app/files/runtime/runtime_blob_writer.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/document_messages.h"
 #include "app/rig/ffd/ffd_basis.h"
 #include "app/rig/model/kernel/kernel_regions.h"
 #include "app/rig/model/mesh_store.h"
@@ -108,7 +108,7 @@ private:
         record.rest = mesh->restVertices();
         if (const std::size_t count = record.rest.size() / 2; count > kMostVertices)
             throw RuntimeBlobError(
-                currentMessages().layerLayerHasVerticesVerticesTheRuntime(record.name, qint64(count)));
+                documentMessages().layerLayerHasVerticesVerticesTheRuntime(record.name, qint64(count)));
         record.indices.assign(mesh->indices().begin(), mesh->indices().end());
 
         // Meshes keep their texture coordinates in the layer's pixels.
@@ -131,7 +131,7 @@ private:
         record.texH = pixels->height();
         if (std::max(record.texW, record.texH) > kLargestPictureSide)
             throw RuntimeBlobError(
-                currentMessages().layerLayerIsAWidthHeightPicture(record.name, record.texW, record.texH));
+                documentMessages().layerLayerIsAWidthHeightPicture(record.name, record.texW, record.texH));
         if (isGathered) record.texture = gathered->second.colour;
     }
 

@@ -55,6 +55,16 @@ QByteArray resampleBilinear(const QImage& picture, const QRectF& area, QSize siz
     return result;
 }
 
+QImage scaledNormals(const QImage& baked) {
+    QImage scaled = baked.convertToFormat(QImage::Format_RGBA8888);
+    for (int y = 0; y < scaled.height(); ++y) {
+        uchar* const row = scaled.scanLine(y);
+        for (int i = 0; i < 4 * scaled.width(); i += 4)
+            for (int channel = i; channel < i + 3; ++channel) row[channel] = uchar((row[channel] * row[i + 3] + 127) / 255);
+    }
+    return scaled;
+}
+
 void flattenNormals(QByteArray& normalMap) {
     auto* const rgba = reinterpret_cast<uchar*>(normalMap.data());
     for (qsizetype i = 0; i + 3 < normalMap.size(); i += 4) {

@@ -11,7 +11,10 @@ namespace quillo {
 /// edges the picture goes on with its last pixels. Throws std::invalid_argument for a picture without pixels.
 QByteArray resampleBilinear(const QImage& picture, const QRectF& area, QSize size);
 
-/// Makes every normal face the viewer; depth stays.
+/// Normals scaled by their depth, as runtime files have them.
+QImage scaledNormals(const QImage& baked);
+
+/// Makes every normal face the viewer, unscaled; depth stays.
 void flattenNormals(QByteArray& normalMap);
 
 }  // namespace quillo

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/rig/ffd/ffd_basis_cache.h"
-#include "app/rig/geometry/editing_session_testing.h"
+#include "app/engine/context/editing_session_testing.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/runtime_builder/runtime_builder.h"
 

@@ -8,6 +8,7 @@
 #include "app/base/background.h"
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_pixel_store.h"
+#include "app/l10n/document_messages.h"
 #include "app/rig/ffd/ffd_basis_cache.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/expressions/key_package_list.h"
@@ -50,7 +51,7 @@ std::vector<PhysicsChunk> physicsRecords(DocumentState& document) {
 }
 
 QByteArray cutNormalMap(const QImage& baked, QRectF area, QSize size, bool isFlat) {
-    QByteArray map = resampleBilinear(baked, area, size);
+    QByteArray map = resampleBilinear(scaledNormals(baked), area, size);
     if (isFlat) flattenNormals(map);
     return map;
 }
@@ -159,14 +160,21 @@ Task<std::optional<LayerPayloads>> RuntimeModelBuilder::gatherPayloads() {
         const auto missing = std::find_if(records.begin(), records.end(), isMissing);
         if (missing == records.end()) break;
         const int layer = missing->first;
-        const LayerPixelRecordPtr record = missing->second;
-        Task<QByteArray> reading = record->rawBytes();
-        QByteArray colour = co_await std::move(reading);
+        Task<LayerPixelStore::RawPixels> reading = pixels_.read(layer);
+        LayerPixelStore::RawPixels colour;
+        try {
+            colour = co_await std::move(reading);
+        } catch (const DamagedPixelsError&) {
+        }
         if (!isStillOpen()) co_return std::nullopt;
+        const LayerNode* const node = document_.layers.layerNodeById(layer);
+        if (!node) continue;
+        const LayerPixelRecordPtr record = colour.record;
+        if (!record) throw RuntimeBlobError(documentMessages().thePictureOfLayerIsDamaged(node->name));
         Task<QByteArray> cutting = normalMapOf(document_, layer, {record->width(), record->height()});
         QByteArray normalMap = co_await std::move(cutting);
         if (!isStillOpen()) co_return std::nullopt;
-        payloads.pictures[layer] = {record, std::move(colour), std::move(normalMap)};
+        payloads.pictures[layer] = {record, std::move(colour.bytes), std::move(normalMap)};
     }
 
     for (const Cage* cage : document_.part<MeshStore>().cagesByLayer())

@@ -212,7 +212,7 @@ TEST(RuntimeModelBuilder, ExportedModelPlaysWithItsPictures) {
     };
     const QByteArray firstRow(reinterpret_cast<const char*>(&atlas.colour[firstPixelOf(rig.kFace)]), 160);
     EXPECT_EQ(firstRow, colour.first(160));
-    EXPECT_THAT(normal(rig.kFace), ElementsAre(10, 20, 30, 40)) << "straight alpha";
+    EXPECT_THAT(normal(rig.kFace), ElementsAre(2, 3, 5, 40)) << "scaled by the depth";
     EXPECT_THAT(normal(rig.kNose), ElementsAre(128, 128, 255, 40)) << "flat light";
 
     // A key moves the face.
@@ -285,6 +285,22 @@ TEST(RuntimeModelBuilder, RefusesLayersThatNoModelCanHold) {
     rig.document.meshes.of(rig.kFace)->setRestVertices(std::vector<float>(2 * 65536));
     EXPECT_EQ(QCoro::waitFor(refusal(rig.builder)),
               "Layer \"face\" has 65536 vertices; the runtime allows 65535. Remesh it coarser before exporting.");
+}
+
+TEST(RuntimeModelBuilder, NamesALayerWhosePictureIsDamaged) {
+    RiggedDocument rig;
+    LayerPixels pixels = compressPixels({.width = 40, .height = 40, .raw = picture(40, 40, 1)});
+    pixels.crc32 = 1;
+    rig.pixels.putRecord(rig.kFace, std::make_shared<LayerPixelRecord>(pixels));
+    const auto refusal = [](RuntimeModelBuilder& builder) -> Task<std::string> {
+        try {
+            co_await builder.buildExport();
+        } catch (const RuntimeBlobError& error) {
+            co_return error.what();
+        }
+        co_return "nothing";
+    };
+    EXPECT_EQ(QCoro::waitFor(refusal(rig.builder)), "The picture of the layer \"face\" is damaged.");
 }
 
 TEST(RuntimeModelBuilder, GivesNothingOfADocumentThatIsGone) {

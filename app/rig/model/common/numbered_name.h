@@ -8,7 +8,7 @@
 namespace quillo {
 
 /// How the language in force names the item of a number: "Expression 4", "表情 4".
-///   [](qint64 number) { return currentMessages().expressionNumber(number); }
+///   [](qint64 number) { return poseMessages().expressionNumber(number); }
 using NumberedName = std::function<QString(qint64)>;
 
 /// The name of the first number above those in use. Names count in the language in force and in

@@ -1,12 +1,14 @@
 #include "app/rig/model/live/pose_direction_state.h"
 
 #include <cmath>
+#include <numbers>
 
 namespace quillo {
 
 namespace {
 
-constexpr double kRounding = 1e-5;
+constexpr double kRounding = 1e-5;  // the engine tells directions and radians in single precision
+constexpr double kRadians = std::numbers::pi / 180;
 
 }  // namespace
 
@@ -18,7 +20,7 @@ void PoseDirectionState::set(int layer, PoseDirection direction) {
 bool PoseDirectionState::setLiveDirection(int layer, PoseDirection direction) {
     if (const PoseDirection* stored = find(layer)) {
         const QPointF way = direction.direction - stored->direction;
-        if (std::hypot(way.x(), way.y()) < kRounding && std::abs(direction.roll - stored->roll) < kRounding)
+        if (std::hypot(way.x(), way.y()) < kRounding && std::abs(direction.roll - stored->roll) * kRadians < kRounding)
             return false;
     }
     set(layer, direction);

@@ -24,8 +24,9 @@ public:
     /// The child layers bound to a layer, ascending.
     std::vector<int> ownersOf(int poseId) const;
 
-    /// False, and no change, where the kinds of the layers don't allow it, and for a member of a unified
-    /// image that is bound itself.
+    /// False where the kinds of the layers don't allow it, and for a member of a unified image that is bound itself.
+    bool canBind(int childId, int poseId) const;
+    /// False, and no change, where it can't.
     bool bind(int childId, int poseId);
     bool unbind(int childId, int poseId);
     bool unbindAll(int childId);
@@ -42,7 +43,6 @@ public:
     const Signal<int>& changed() const { return changed_; }
 
 private:
-    bool canBind(int childId, int poseId) const;
     bool isMemberOfBoundUnifiedImage(int layerId) const;
 
     const LayerModel& layers_;

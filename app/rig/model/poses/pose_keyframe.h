@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -38,6 +39,13 @@ struct EyeKeyframe {
 
     friend bool operator==(const EyeKeyframe&, const EyeKeyframe&) = default;
 };
+
+/// Whether any of these was made for a cage of that many points. Others don't turn the layer.
+template <class Keyframe>
+bool anyFits(const std::vector<Keyframe>& keyframes, int pointCount) {
+    return std::any_of(keyframes.begin(), keyframes.end(),
+                       [&](const Keyframe& keyframe) { return int(keyframe.deltas.size()) == pointCount; });
+}
 
 Json poseKeyframeToJson(const PoseKeyframe& keyframe);
 Json eyeKeyframeToJson(const EyeKeyframe& keyframe);

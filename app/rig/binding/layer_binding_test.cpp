@@ -1,0 +1,68 @@
+#include "app/rig/binding/layer_binding.h"
+
+#include <gmock/gmock.h>
+
+#include "app/engine/context/editing_session_testing.h"
+#include "app/rig/binding/pose_bind_pick_tool.h"
+#include "app/rig/model/poses/pose_bindings.h"
+
+namespace quillo {
+namespace {
+
+using testing::ElementsAre;
+
+struct Head : EditingSession {
+    Head() {
+        add(std::make_unique<PoseLayerNode>(LayerFields{.id = 1, .name = "Head"}));
+        add(std::make_unique<ImageLayer>(LayerFields{.id = 2, .name = "Hair", .width = 40, .height = 40}));
+        add(std::make_unique<ImageLayer>(LayerFields{.id = 3, .name = "Ear", .width = 40, .height = 40, .x = 100}));
+        add(std::make_unique<GroupLayer>(LayerFields{.id = 4, .name = "Group"}));
+    }
+    const PoseBindings& bindings() { return document.part<PoseBindings>(); }
+};
+
+TEST(LayerBinding, bindsEachImageLayerInAStepOfItsOwn) {
+    Head session;
+    EXPECT_THAT(layersToBind(session.document, {1, 4, 3, 2, 99}, 1), ElementsAre(3, 2));
+    EXPECT_TRUE(bindChildLayer(session.context, 3, 1));
+    EXPECT_TRUE(bindChildLayer(session.context, 2, 1));
+    EXPECT_FALSE(bindChildLayer(session.context, 2, 1));
+    EXPECT_FALSE(bindChildLayer(session.context, 4, 1));
+    EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre(2, 3));
+    EXPECT_THAT(layersToBind(session.document, {2, 3}, 1), ElementsAre());
+    session.commands.undo();
+    EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre(3));
+
+    EXPECT_FALSE(unbindChildLayer(session.context, 2, 1));
+    EXPECT_TRUE(unbindChildLayer(session.context, 3, 1));
+    EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre());
+    session.commands.undo();
+    EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre(3));
+}
+
+TEST(PoseBindPickTool, picksLayersAndLeavesTheSelection) {
+    Head session;
+    for (const int id : {2, 3}) {
+        auto& layer = *layerAs<ImageLayer>(session.document.layers.layerNodeById(id));
+        layer.hasPixelData = true;
+        layer.boundaryIndices = {0, 1, 2, 3};
+        layer.setOutlineVertices({0, 0, 40, 0, 40, 40, 0, 40});
+    }
+    session.document.selection.select(1);
+    PoseBindPickTool tool(session.context);
+    const auto& picks = session.context.part<PoseBindPicks>();
+    const auto click = [&](double x, Qt::KeyboardModifiers keys = {}) {
+        const QPointF position = session.viewport.transform().map(QPointF(x, 20));
+        tool.press({.position = position, .keys = keys});
+        return std::vector<int>(picks.value().begin(), picks.value().end());
+    };
+    EXPECT_THAT(click(120), ElementsAre(3));
+    EXPECT_THAT(click(20, Qt::ShiftModifier), ElementsAre(3, 2));
+    EXPECT_THAT(click(300, Qt::ShiftModifier), ElementsAre(3, 2));
+    EXPECT_THAT(click(120, Qt::ShiftModifier), ElementsAre(2));
+    EXPECT_THAT(click(300), ElementsAre());
+    EXPECT_EQ(session.document.selection.firstId(), 1);
+}
+
+}  // namespace
+}  // namespace quillo

@@ -1,0 +1,165 @@
+#include "app/rig/expressions/expression_controller.h"
+
+#include "app/document/commands/command_stack.h"
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/l10n/pose_messages.h"
+#include "app/rig/commands/apply_expression_command.h"
+#include "app/rig/expressions/capture_expression.h"
+#include "app/rig/expressions/driven_expressions.h"
+#include "app/rig/expressions/mocap_keyframes.h"
+#include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/tracker/library/mocap_library.h"
+
+namespace quillo {
+
+namespace {
+
+std::vector<int> layersWithoutPoses(const DocumentState& document, const MeshStore& cages) {
+    std::vector<int> layers;
+    for (const Cage* cage : cages.cagesByLayer())
+        if (!layerAs<PoseLayerNode>(document.layers.layerNodeById(cage->layerId()))) layers.push_back(cage->layerId());
+    return layers;
+}
+
+}  // namespace
+
+ExpressionController::ExpressionController(EditorContext& session)
+    : ListEditController(session.commands),
+      relax(session, [this] { return layersWithoutPoses(document_, document_.part<MeshStore>()); }),
+      session_(session),
+      document_(session.document) {}
+
+void ExpressionController::reset() {
+    selected_.reset();
+    relax.reset();
+    notifyListeners();
+}
+
+void ExpressionController::restore(const ExpressionsSnapshot& snapshot) {
+    const auto& list = document_.part<ExpressionList>();
+    const std::optional<int> place = selected_ ? list.indexOf(*selected_) : std::nullopt;
+    snapshot.restore(document_);
+    if (selected_ && list.indexOf(*selected_)) return;
+    const std::optional<int> nearest = indexWithin(place, snapshot.expressions.size());
+    selected_ = nearest ? std::optional(snapshot.expressions[*nearest].id) : std::nullopt;
+}
+
+// ---- Expressions ----
+
+const ExpressionKeyframe* ExpressionController::selected() const {
+    return selected_ ? document_.part<ExpressionList>().findById(*selected_) : nullptr;
+}
+
+bool ExpressionController::select(const QString& id) {
+    if (!document_.part<ExpressionList>().findById(id)) return false;
+    session_.part<DrivenExpressions>().release();
+    document_.part<PoseLayerRegistry>().clear();
+    session_.commands.push(std::make_unique<ApplyExpressionCommand>(document_, id));
+    selected_ = id;
+    notifyListeners();
+    return true;
+}
+
+void ExpressionController::clearSelection() {
+    selected_.reset();
+    notifyListeners();
+}
+
+QString ExpressionController::nextFreeName() const {
+    return document_.part<ExpressionList>().nextFreeName(
+        [](qint64 number) { return poseMessages().expressionNumber(number); });
+}
+
+QString ExpressionController::takeRig(const std::optional<QString>& id) {
+    auto& list = document_.part<ExpressionList>();
+    if (id && list.update(*id, [&](ExpressionKeyframe& expression) { captureRig(document_, expression); })) return *id;
+    ExpressionKeyframe expression{.name = nextFreeName()};
+    captureRig(document_, expression);
+    const QString newId = expression.id;
+    list.add(std::move(expression));
+    return newId;
+}
+
+QString ExpressionController::createNamed(std::optional<QString> name) {
+    runUndoableListEdit([&] {
+        selected_ = takeRig();
+        if (name)
+            document_.part<ExpressionList>().update(*selected_, [&](ExpressionKeyframe& made) { made.name = *name; });
+        return true;
+    });
+    notifyListeners();
+    return *selected_;
+}
+
+bool ExpressionController::rename(const QString& id, const QString& name) {
+    return runUndoableListEdit([&] {
+        return document_.part<ExpressionList>().update(id, [&](ExpressionKeyframe& renamed) { renamed.name = name; });
+    });
+}
+
+bool ExpressionController::remove(const QString& id) {
+    const QString removedId = id;  // the caller's may be the record's own
+    const bool isRemoved = runUndoableListEdit([&] {
+        auto& list = document_.part<ExpressionList>();
+        const std::optional<int> index = list.indexOf(removedId);
+        if (!index || !list.removeAt(*index)) return false;
+        document_.part<PairList>().retainExpressions(list.ids());
+        return true;
+    });
+    if (!isRemoved) return false;
+    if (selected_ == removedId) selected_.reset();
+    removed_.notify(removedId);
+    notifyListeners();
+    return true;
+}
+
+// ---- Pairs ----
+
+const KeyframeGroup* ExpressionController::groupToPair() const {
+    const auto& pairs = document_.part<PairList>();
+    const auto& library = document_.part<MocapLibrary>();
+    if (const auto& group = pairs.armedGroupId()) return findKeyframeGroup(library, *group);
+    const auto& keyframe = pairs.armedKeyframeId();
+    return keyframe ? groupOfKeyframe(library, *keyframe) : nullptr;
+}
+
+bool ExpressionController::canPair() const {
+    const auto& pairs = document_.part<PairList>();
+    return selected() && (pairs.armedKeyframeId() || groupToPair());
+}
+
+bool ExpressionController::pairSelection(const QString& name) {
+    if (!canPair()) return false;
+    const QString expression = selected()->id;
+    auto& pairs = document_.part<PairList>();
+    return runUndoableListEdit([&] {
+        const KeyframeGroup* const group = groupToPair();
+        if (!group) return pairs.add({.mocapId = *pairs.armedKeyframeId(), .exprId = expression, .name = name});
+        bool isChanged = false;
+        for (const QString& member : group->members)
+            isChanged |= pairs.add({.mocapId = member, .exprId = expression, .group = group->id, .name = name});
+        return isChanged;
+    });
+}
+
+QString ExpressionController::nextPairName() const {
+    const QString base = QStringLiteral("Base");
+    const ExpressionKeyframe* const expression = selected();
+    if (expression && expression->name == base) return base;
+    if (const KeyframeGroup* group = expression ? groupToPair() : nullptr) return group->name;
+    return document_.part<PairList>().nextFreeName([](qint64 number) { return poseMessages().pairNumber(number); });
+}
+
+bool ExpressionController::removePairs(const QString& key) {
+    auto& pairs = document_.part<PairList>();
+    return runUndoableListEdit([&] {
+        const std::size_t before = pairs.pairs().size();
+        pairs.removeByKey(key);
+        return pairs.pairs().size() < before;
+    });
+}
+
+}  // namespace quillo

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "app/base/ordered_set.h"
+#include "app/ui/kit/tool_card.h"
+#include "app/ui/view/panel.h"
+
+namespace quillo {
+
+class DocumentState;
+class ExpressionController;
+class KernelTrainer;
+class MocapController;
+class MocapLibrary;
+class PairList;
+struct EditorContext;
+struct KeyframeGroup;
+struct MatchedPair;
+struct TrackedKeyframe;
+
+/// Expressions, a performer's faces, and which of them belong together; and the training that makes the rig follow.
+class ExpressionPanel final : public Panel {
+public:
+    explicit ExpressionPanel(EditorContext& session);
+    ~ExpressionPanel() override;
+
+protected:
+    View build() override;
+
+private:
+    enum class Focus { none, expression, mocap, pair };
+    /// A row of the faces: a group, or a keyframe of one or of none.
+    struct FaceRow {
+        QString id{};
+        bool isGroup = false;
+        bool isMember = false;
+    };
+
+    View trainingSection();
+    View expressionSection();
+    View faceSection();
+    View pairSection();
+    View expressionRow(int index);
+    View faceRow(const FaceRow& row);
+    View pairRow(const QString& key);
+    View faceThumbnail(const TrackedKeyframe& keyframe) const;
+    std::vector<FaceRow> faceRows() const;
+
+    void selectExpression(const QString& id);
+    void showExpressionMenu(const QString& id, QPoint at);
+    void armKeyframe(const QString& id);
+    void armGroup(const QString& id);
+    void selectPair(const QString& key);
+    void showFace(const QString& keyframeId);
+
+    void setFocusOn(Focus focus);
+    QString focusDescription() const;
+    void deleteFocused();
+
+    EditorContext& session_;
+    DocumentState& document_;
+    ExpressionController& expressions_;
+    KernelTrainer& trainer_;
+    MocapController& mocap_;
+    MocapLibrary& library_;
+    PairList& pairs_;
+    Focus focus_ = Focus::none;
+    QString focusedPair_;  // the id of its group, or of its keyframe
+    OrderedSet<QString> openGroups_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,57 @@
+#include "app/rig/panels/expression/expression_panel.h"
+
+#include <gmock/gmock.h>
+
+#include "app/engine/context/delete_target_service.h"
+#include "app/engine/context/editing_session_testing.h"
+#include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/kernel/pair_list.h"
+#include "app/rig/panels/expression/keyframes_panel.h"
+#include "app/tracker/library/mocap_library.h"
+#include "app/ui/kit/panel_testing.h"
+
+namespace quillo {
+namespace {
+
+TEST(ExpressionPanel, pairsACapturedFaceWithAnExpression) {
+    EditingSession session;
+    useBuiltAssets();
+    ExpressionPanel panel(session.context);
+    ShownPanel shown(panel, {900, 360});
+    const auto& pairs = session.document.part<PairList>().pairs();
+
+    shown.type("Keyframe name", "Grin");
+    EXPECT_TRUE(shown.says("Grin"));
+    shown.press("Capture");
+    EXPECT_TRUE(shown.says("Mocap 1"));
+    ASSERT_EQ(session.document.part<MocapLibrary>().data().keyframes.size(), 1u);
+
+    shown.press("Mocap 1");
+    shown.press("Grin");
+    EXPECT_TRUE(shown.says("expression \"Grin\"")) << "what would be deleted is told";
+    shown.type("Name", "Happy");
+    ASSERT_EQ(pairs.size(), 1u);
+    EXPECT_EQ(pairs.front().name, "Happy");
+
+    shown.press("Happy");
+    EXPECT_TRUE(session.context.part<DeleteTargetService>().deleteTarget());
+    EXPECT_TRUE(pairs.empty());
+    shown.press("Fit");
+    EXPECT_TRUE(shown.says("No regions to fit — run Discover Regions first, or assign nodes by hand."));
+}
+
+TEST(NewExpressionPanel, keepsTheStateUnderAName) {
+    EditingSession session;
+    useBuiltAssets();
+    NewExpressionPanel panel(session.context);
+    ShownPanel shown(panel, {700, 240});
+    shown.press("Add");
+    shown.type("Keyframe name", "Wink");
+    const auto& list = session.document.part<ExpressionList>().expressions();
+    ASSERT_EQ(list.size(), 2u);
+    EXPECT_EQ(list[0].name, "Expression 1");
+    EXPECT_EQ(list[1].name, "Wink");
+}
+
+}  // namespace
+}  // namespace quillo

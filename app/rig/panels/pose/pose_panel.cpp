@@ -1,0 +1,377 @@
+#include "app/rig/panels/pose/pose_panel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/live_rig_port.h"
+#include "app/engine/session/live_drive_request.h"
+#include "app/l10n/canvas_messages.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/pose_messages.h"
+#include "app/l10n/settings_messages.h"
+#include "app/l10n/stage_messages.h"
+#include "app/rig/commands/cage_retrofit_service.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/rig/poses/direction_hull.h"
+#include "app/rig/poses/pose_eye_controller.h"
+#include "app/tracker/drive/frame_drive.h"
+#include "app/tracker/playback/mocap_controller.h"
+#include "app/ui/charts/direction_pad_painters.h"
+#include "app/ui/kit/busy.h"
+#include "app/ui/kit/number_slider.h"
+#include "app/ui/kit/segmented.h"
+#include "app/ui/kit/state_box.h"
+#include "app/ui/kit/text.h"
+#include "app/ui/kit/text_field_row.h"
+#include "app/ui/view/boxes.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr double kDegreesPerUnit = 60;
+constexpr double kStep = 0.05;
+constexpr double kFineStep = 0.01;
+constexpr double kMarkerReach = 10;  // pixels
+constexpr double kSameHead = 0.05;
+constexpr double kRadians = std::numbers::pi / 180;
+
+QPointF withinPad(QPointF value) { return {std::clamp(value.x(), -1.0, 1.0), std::clamp(value.y(), -1.0, 1.0)}; }
+
+QPointF unitOf(const PlotPoint& point) {
+    const double side = std::min(point.size.width(), point.size.height());
+    return side > 0 ? 2 * point.at / side - QPointF(1, 1) : QPointF();
+}
+
+/// The first of these places whose mark lies under the pointer.
+template <class Keyframes, class PlaceOf>
+std::optional<int> markAt(const PlotPoint& point, const Keyframes& keyframes, PlaceOf placeOf) {
+    const double side = std::min(point.size.width(), point.size.height());
+    for (int i = 0; i < int(keyframes.size()); ++i) {
+        const std::optional<QPointF> place = placeOf(keyframes[i]);
+        if (!place) continue;
+        const QPointF way = padPointFromUnit(*place, side) - point.at;
+        if (std::hypot(way.x(), way.y()) < kMarkerReach) return i;
+    }
+    return std::nullopt;
+}
+
+bool isSameHead(QPointF a, QPointF b) { return std::hypot(a.x() - b.x(), a.y() - b.y()) < kSameHead; }
+
+QColor accentOf(const QWidget* panel) { return appThemeTokensOf(panel).dynamicCard.styleFor("pose").vertical.text; }
+
+}  // namespace
+
+PosePanel::PosePanel(EditorContext& session)
+    : session_(session),
+      document_(session.document),
+      poses_(session.part<PoseEyeController>()),
+      manual_(session.part<ManualHeadPose>()),
+      mocap_(session.part<MocapController>()) {
+    listeners_.listen(mocap_, [this] { followPerformer(); });
+}
+
+// ---- Head and gaze ----
+
+bool PosePanel::isTracked() const { return mocap_.mode() == MocapSourceMode::live; }
+
+QPointF PosePanel::head() const {
+    if (isTracked()) return headYawPitchFromTransform(mocap_.currentFrame()->headTransform);
+    return QPointF(manual_.angles().yaw, manual_.angles().pitch) / kDirectionRadians;
+}
+
+QPointF PosePanel::gaze() const {
+    return isTracked() ? gazeFromEyeLook(mocap_.currentFrame()->blendShapes) : manual_.gaze();
+}
+
+double PosePanel::roll() const { return manual_.angles().roll / kRadians; }
+
+void PosePanel::turnHead(ManualHeadPose::Turn turn) {
+    if (isTracked()) return;
+    manual_.setHeadPose(mocap_.currentFrame()->headTransform, turn);
+    drive(true);
+}
+
+void PosePanel::pointHead(QPointF direction) {
+    turnHead({.yaw = direction.x() * kDirectionRadians, .pitch = direction.y() * kDirectionRadians});
+}
+
+void PosePanel::look(std::optional<double> x, std::optional<double> y) {
+    if (isTracked()) return;
+    manual_.setGaze(x, y);
+    drive(false);
+}
+
+void PosePanel::drive(bool headHasMoved) {
+    const std::optional<int> layer = poses_.currentPoseLayer();
+    if (headHasMoved && drivesPose_ && layer) poses_.driveHeadDirection(*layer, head());
+    if (drivesEyes_) poses_.setHeadAndGaze(head(), gaze());
+}
+
+void PosePanel::followPerformer() {
+    if (!isTracked()) return requestRebuild();
+    if (drivesPose_) {
+        LiveDriveRequest request = liveDriveFromFrame(*mocap_.currentFrame());
+        request.gaze.reset();
+        session_.liveRig.forwardLiveDrive(request);
+    }
+    if (drivesEyes_) poses_.setHeadAndGaze(head(), gaze());
+    requestRebuild();
+}
+
+// ---- What it shows ----
+
+View PosePanel::build() {
+    watch(poses_);
+    watch(manual_);
+    watch(document_.selection);
+    watch(document_.layers);
+    watch(document_.part<PoseKeyframeStore>());
+    watch(document_.part<EyeKeyframeStore>());
+    watch(session_.part<CageRetrofitService>());
+    const PoseMessages say = poseMessages();
+    const std::optional<int> layer = poses_.currentPoseLayer();
+    if (!layer)
+        return view<KToolCard>(
+            {.title = say.pose(),
+             .key = "pose",
+             .sections = {toolSection({.title = say.head(),
+                                       .width = KToolWidth::wide,
+                                       .content = view<KEmptyState>(
+                                           {.icon = "user", .message = say.selectAPoseLayerToAuthorHead()})})}});
+    return view<KToolCard>({.title = say.pose(), .key = "pose", .sections = {headSection(*layer), gazeSection()}});
+}
+
+View PosePanel::pad(QString label, Painting painting, const std::function<void(QPointF)>& move,
+                    const std::function<void(QPointF)>& nudge, const std::function<void(PlotPoint)>& tap) {
+    const auto drag = [move](const PlotPoint& point) { move(unitOf(point)); };
+    return view<KPlot>({
+        .label = std::move(label),
+        .painting = std::move(painting),
+        .square = true,
+        .onDragStart = drag,
+        .onDrag = drag,
+        .onTap = tap,
+        .onWheel =
+            [nudge](const PlotPoint& point, int notches) {
+                const double step = notches * kStep;
+                nudge(point.modifiers & Qt::ShiftModifier ? QPointF(step, 0) : QPointF(0, step));
+            },
+        .onArrowKey =
+            [nudge](QPointF direction, Qt::KeyboardModifiers keys) {
+                nudge(direction * (keys & Qt::ShiftModifier ? kFineStep : kStep));
+            },
+    });
+}
+
+View PosePanel::headSection(int layer) {
+    const PoseMessages say = poseMessages();
+    const auto& keyframes = document_.part<PoseKeyframeStore>();
+    const auto degrees = [&](QString label, double value, double most, std::optional<double> ManualHeadPose::Turn::*angle) {
+        return KNumberSlider::Props{.label = std::move(label),
+                                    .value = value,
+                                    .min = -most,
+                                    .max = most,
+                                    .format = {.decimals = 0, .unit = QStringLiteral("°")},
+                                    .onChanged = [this, angle](double chosen) {
+                                        ManualHeadPose::Turn turn;
+                                        turn.*angle = chosen * kRadians;
+                                        turnHead(turn);
+                                    }};
+    };
+    const auto move = [this, layer](QPointF direction) {
+        std::vector<QPointF> directions;
+        for (const PoseKeyframe& keyframe : document_.part<PoseKeyframeStore>().keyframesOf(layer))
+            directions.push_back(keyframe.dir);
+        pointHead(drivesPose_ ? nearestWithin(directions, direction) : direction);
+    };
+    const bool hasSelected = poses_.selectedPoseKeyframe().has_value();
+    const bool hasCage = document_.part<MeshStore>().firstCageOfLayer(layer);
+    const bool isFree = !keyframes.hasKeyframeNear(layer, head());
+    return toolSection({
+        .title = say.head(),
+        .width = KToolWidth::pad,
+        .content = row({.gap = appThemeTokensOf(this).spacing.sm},
+                       {pad(say.head(), headPainting(layer), move,
+                            [this](QPointF step) { pointHead(withinPad(head() + step)); },
+                            [this, layer](const PlotPoint& point) { tapHead(layer, point); })
+                            .expand(),
+                        column({alignedSliders(
+                                   this, {degrees(say.yawCaps(), head().x() * kDegreesPerUnit, 60, &ManualHeadPose::Turn::yaw),
+                                          degrees(say.pitchCaps(), head().y() * kDegreesPerUnit, 60, &ManualHeadPose::Turn::pitch),
+                                          degrees(say.tiltCaps(), roll(), 90, &ManualHeadPose::Turn::roll)})})
+                            .expand()}),
+        .footer = keyframeTools({
+            .hint = say.theHeadPadPosesThePoseLayer(),
+            .drives = drivesPose_,
+            .hasSelected = hasSelected,
+            .updateTooltip = say.reCaptureTheCurrentPoseIntoThe(),
+            .mirrorTooltip = say.mirrorTheActiveKeyframeIntoANew(),
+            .onUpdate = [this, layer] { poses_.updatePoseKeyframe(layer, head(), roll()); },
+            .onMirror = [this, layer] { poses_.mirrorPoseKeyframe(layer); },
+            .nextName = poses_.nextPoseName(layer),
+            .canAdd = hasCage && isFree,
+            .addTooltip = !hasCage ? canvasMessages().noCageOnThisLayer()
+                          : isFree ? say.saveTheCurrentPoseAtThisAngle()
+                                   : say.aKeyframeAlreadyExistsAtThisAngle(),
+            .onAdd = [this, layer](const QString& name) { poses_.addPoseKeyframe(layer, head(), name, roll()); },
+        }),
+    });
+}
+
+View PosePanel::gazeSection() {
+    const PoseMessages say = poseMessages();
+    const auto& keyframes = document_.part<EyeKeyframeStore>();
+    const std::optional<int> layer = poses_.currentEyeLayer();
+    const auto axis = [&](QString label, double value, bool isX) {
+        return KNumberSlider::Props{.label = std::move(label),
+                                    .value = value,
+                                    .min = -1,
+                                    .max = 1,
+                                    .onChanged = [this, isX](double chosen) {
+                                        if (isX) look(chosen, std::nullopt);
+                                        else look(std::nullopt, chosen);
+                                    }};
+    };
+    const auto move = [this](QPointF place) {
+        place = withinPad(place);
+        look(place.x(), place.y());
+    };
+    const auto& selected = poses_.selectedEyeKeyframe();
+    const bool isFree = layer && !hasEyeKeyframeNear(keyframes, *layer, head(), gaze());
+    return toolSection({
+        .title = say.eye(),
+        .width = KToolWidth::pad,
+        .content = row({.gap = appThemeTokensOf(this).spacing.sm},
+                       {pad(say.eye(), gazePainting(), move, [this, move](QPointF step) { move(gaze() + step); },
+                            [this](const PlotPoint& point) { tapGaze(point); })
+                            .expand(),
+                        column({alignedSliders(this, {axis(say.gazeXCaps(), gaze().x(), true),
+                                                      axis(say.gazeYCaps(), gaze().y(), false)})})
+                            .expand()}),
+        .footer = keyframeTools({
+            .hint = say.thePadsPoseTheEyeLayers(),
+            .drives = drivesEyes_,
+            .hasSelected = layer && selected && keyframes.findById(*layer, *selected),
+            .updateTooltip = say.reCaptureThisLayersCageStateInto(),
+            .mirrorTooltip = say.mirrorTheActiveEyeKeyframeLeftRight(),
+            .onUpdate =
+                [this] {
+                    if (const auto eyes = poses_.currentEyeLayer()) poses_.updateEyeKeyframe(*eyes, gaze(), head(), roll());
+                },
+            .onMirror =
+                [this] {
+                    if (const auto eyes = poses_.currentEyeLayer()) poses_.mirrorEyeKeyframe(*eyes);
+                },
+            .nextName = layer ? poses_.nextEyeName(*layer) : QString(),
+            .canAdd = isFree,
+            .addTooltip = !layer   ? say.selectACagedNonPoseLayerTo()
+                          : isFree ? say.saveThisLayersCurrentCageStateAt()
+                                   : say.aKeyframeAlreadyExistsAtThisHead(),
+            .onAdd =
+                [this](const QString& name) {
+                    if (const auto eyes = poses_.currentEyeLayer())
+                        poses_.addEyeKeyframe(*eyes, gaze(), head(), name, roll());
+                },
+        }),
+    });
+}
+
+View PosePanel::keyframeTools(KeyframeTools tools) {
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    return column({
+        row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0}},
+            {view<KCheckLabel>({.label = stageMessages().drive(),
+                                .checked = tools.drives,
+                                .onChanged =
+                                    [this, drives = &tools.drives](bool on) {
+                                        *drives = on;
+                                        requestRebuild();
+                                    }}),
+             view<KText>({.text = tools.hint, .style = &TextStyleSet::smallMuted}).expand()})
+            .height(theme.sizes.row),
+        view<KActionStrip>({.actions = {{.label = settingsMessages().update(),
+                                         .tooltip = std::move(tools.updateTooltip),
+                                         .enabled = tools.hasSelected,
+                                         .onTap = std::move(tools.onUpdate)},
+                                        {.label = canvasMessages().mirror(),
+                                         .tooltip = std::move(tools.mirrorTooltip),
+                                         .enabled = tools.hasSelected,
+                                         .onTap = std::move(tools.onMirror)}}}),
+        view<KTextFieldRow>({.value = std::move(tools.nextName),
+                             .hint = poseMessages().keyframeName(),
+                             .button = commonMessages().add(),
+                             .buttonTooltip = std::move(tools.addTooltip),
+                             .enabled = tools.canAdd,
+                             .onSubmit = std::move(tools.onAdd)}),
+    });
+}
+
+// ---- The pads ----
+
+bool PosePanel::needsRefit(const PoseKeyframe& keyframe) const {
+    const auto& retrofit = session_.part<CageRetrofitService>();
+    const auto isBad = [&](const QString& key) {
+        const std::optional<FitReport> report = retrofit.worstFor(key);
+        return report && (report->rmsError > 1 || report->maxError > 3 || report->uncoveredCount >= 1);
+    };
+    return isBad("pose:" + keyframe.id) || isBad("override:" + keyframe.id);
+}
+
+Painting PosePanel::headPainting(int layer) const {
+    PoseDirectionPadPainter painter{.current = head(), .accent = accentOf(this)};
+    const auto selected = poses_.selectedPoseKeyframe();
+    for (const PoseKeyframe& keyframe : document_.part<PoseKeyframeStore>().keyframesOf(layer))
+        painter.keyframes.push_back({.at = keyframe.dir,
+                                     .roll = keyframe.roll * kRadians,
+                                     .highlighted = needsRefit(keyframe),
+                                     .selected = selected == int(painter.keyframes.size())});
+    return painter;
+}
+
+Painting PosePanel::gazePainting() const {
+    EyeKeyPadPainter painter{.current = gaze(), .accent = accentOf(this)};
+    if (const auto layer = poses_.currentEyeLayer())
+        for (const EyeKeyframe& keyframe : document_.part<EyeKeyframeStore>().keyframesOf(*layer))
+            painter.keyframes.push_back({.at = keyframe.gaze,
+                                         .isOfThisHead = isSameHead(keyframe.head, head()),
+                                         .selected = poses_.selectedEyeKeyframe() == keyframe.id});
+    return painter;
+}
+
+void PosePanel::tapHead(int layer, PlotPoint point) {
+    if (isTracked()) return;
+    const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(layer);
+    if (const auto index = markAt(point, keyframes, [](const PoseKeyframe& k) { return std::optional(k.dir); })) {
+        poses_.applyPoseKeyframe(layer, *index);
+        return;
+    }
+    poses_.clearSelectedPoseKeyframe();
+    std::vector<QPointF> directions;
+    for (const PoseKeyframe& keyframe : keyframes) directions.push_back(keyframe.dir);
+    pointHead(drivesPose_ ? nearestWithin(directions, unitOf(point)) : unitOf(point));
+}
+
+void PosePanel::tapGaze(PlotPoint point) {
+    if (isTracked()) return;
+    if (const auto layer = poses_.currentEyeLayer()) {
+        const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(*layer);
+        const auto index = markAt(point, keyframes, [this](const EyeKeyframe& keyframe) {
+            return isSameHead(keyframe.head, head()) ? std::optional(keyframe.gaze) : std::nullopt;
+        });
+        if (index) {
+            poses_.applyEyeKeyframe(*layer, QString(keyframes[*index].id));
+            return;
+        }
+    }
+    poses_.clearSelectedEyeKeyframe();
+    const QPointF place = withinPad(unitOf(point));
+    look(place.x(), place.y());
+}
+
+}  // namespace quillo

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "app/rig/poses/manual_head_pose.h"
+#include "app/ui/kit/plot.h"
+#include "app/ui/kit/tool_card.h"
+#include "app/ui/view/panel.h"
+
+namespace quillo {
+
+class DocumentState;
+class MocapController;
+class PoseEyeController;
+struct EditorContext;
+struct PoseKeyframe;
+
+/// Turns head and eyes by hand, and keys what the artist draws for them. While a performer is tracked it shows them, and
+/// takes no changes.
+class PosePanel final : public Panel {
+public:
+    explicit PosePanel(EditorContext& session);
+
+protected:
+    View build() override;
+
+private:
+    struct KeyframeTools {
+        QString hint;
+        bool& drives;
+        bool hasSelected;
+        QString updateTooltip;
+        QString mirrorTooltip;
+        Callback<void()> onUpdate;
+        Callback<void()> onMirror;
+        QString nextName;
+        bool canAdd;
+        QString addTooltip;
+        Callback<void(QString)> onAdd;
+    };
+    View headSection(int poseLayer);
+    View gazeSection();
+    View keyframeTools(KeyframeTools tools);
+    View pad(QString label, Painting painting, const std::function<void(QPointF)>& move,
+             const std::function<void(QPointF)>& nudge, const std::function<void(PlotPoint)>& tap);
+    Painting headPainting(int poseLayer) const;
+    Painting gazePainting() const;
+    bool needsRefit(const PoseKeyframe& keyframe) const;
+
+    bool isTracked() const;
+    QPointF head() const;
+    QPointF gaze() const;
+    double roll() const;  // degrees
+    void turnHead(ManualHeadPose::Turn turn);
+    void pointHead(QPointF direction);
+    void look(std::optional<double> x, std::optional<double> y);
+    void drive(bool headHasMoved);
+    void followPerformer();
+
+    void tapHead(int poseLayer, PlotPoint point);
+    void tapGaze(PlotPoint point);
+
+    EditorContext& session_;
+    DocumentState& document_;
+    PoseEyeController& poses_;
+    ManualHeadPose& manual_;
+    MocapController& mocap_;
+    bool drivesPose_ = true;
+    bool drivesEyes_ = true;
+    ListenerScope listeners_;
+};
+
+}  // namespace quillo

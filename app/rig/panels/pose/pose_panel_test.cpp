@@ -1,0 +1,77 @@
+#include "app/rig/panels/pose/pose_panel.h"
+
+#include <gmock/gmock.h>
+
+#include "app/engine/context/editing_session_testing.h"
+#include "app/rig/commands/cage_retrofit_service.h"
+#include "app/rig/model/live/pose_direction_state.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/ui/kit/panel_testing.h"
+
+namespace quillo {
+namespace {
+
+struct NoFitter final : CageFitter {
+    void prepare(const Cage&) override {}
+    std::optional<std::vector<float>> deform(const Cage&, std::span<const QPointF>) override { return std::nullopt; }
+    std::optional<Fit> fit(const Cage&, std::span<const float>) override { return std::nullopt; }
+};
+
+struct Head : EditingSession {
+    NoFitter fitter;
+    CageRetrofitService retrofit{document, fitter};
+
+    Head() {
+        useBuiltAssets();
+        context.parts.lend(retrofit);
+        add(std::make_unique<PoseLayerNode>(LayerFields{.id = 1, .name = "Head", .width = 100, .height = 100}));
+        document.part<MeshStore>().putCage(Cage("c", 1, {{0, 0}, {100, 0}, {100, 100}, {0, 100}}, {}, {}, {}));
+    }
+    const std::vector<PoseKeyframe>& keyframes() { return document.part<PoseKeyframeStore>().keyframesOf(1); }
+};
+
+TEST(PosePanel, turnsTheHeadAndKeysIt) {
+    Head session;
+    PosePanel panel(session.context);
+    ShownPanel shown(panel, {1000, 360});
+    shown.press("Add");
+    ASSERT_EQ(session.keyframes().size(), 1u);
+    EXPECT_EQ(session.keyframes()[0].name, "Pose 1");
+
+    shown.type("YAW", "30");
+    shown.type("Keyframe name", "Left");
+    ASSERT_EQ(session.keyframes().size(), 2u);
+    EXPECT_NEAR(session.keyframes()[1].dir.x(), 0.5, 1e-6);
+    shown.press("Mirror");
+    ASSERT_EQ(session.keyframes().size(), 3u);
+    EXPECT_NEAR(session.keyframes()[2].dir.x(), -0.5, 1e-6);
+    for (int i = 0; i < 3; ++i) session.commands.undo();
+    EXPECT_TRUE(session.keyframes().empty());
+}
+
+TEST(PosePanel, staysAmongTheKeyframesWhileItDrives) {
+    Head session;
+    PosePanel panel(session.context);
+    ShownPanel shown(panel, {1000, 360});
+    shown.press("Add");
+    shown.type("YAW", "30");
+    shown.type("Keyframe name", "Left");
+    shown.type("PITCH", "30");
+    shown.type("Keyframe name", "Low left");
+    for (QWidget* plot : panel.findChildren<QWidget*>())
+        if (plot->isVisible() && plot->inherits("quillo::KPlot")) {
+            const QPoint corner(plot->width() - 2, plot->height() / 2);
+            QTest::mousePress(plot, Qt::LeftButton, {}, plot->rect().center());
+            QTest::mouseMove(plot, corner);
+            QTest::mouseRelease(plot, Qt::LeftButton, {}, corner);
+            break;
+        }
+    shown.settle();
+    const PoseDirection* const turned = session.document.part<PoseDirectionState>().find(1);
+    ASSERT_TRUE(turned);
+    EXPECT_NEAR(turned->direction.x(), 0.5, 0.02);
+}
+
+}  // namespace
+}  // namespace quillo

@@ -1,0 +1,71 @@
+#include "app/rig/poses/direction_hull.h"
+
+#include <algorithm>
+#include <limits>
+#include <tuple>
+
+namespace quillo {
+
+namespace {
+
+double cross(QPointF a, QPointF b) { return a.x() * b.y() - a.y() * b.x(); }
+
+/// One side of the hull of sorted points, without its last one.
+template <class Iterator>
+std::vector<QPointF> chain(Iterator first, Iterator last) {
+    std::vector<QPointF> points;
+    for (; first != last; ++first) {
+        while (points.size() >= 2) {
+            const QPointF a = points[points.size() - 2], b = points.back();
+            if (cross(b - a, *first - a) > 0) break;
+            points.pop_back();
+        }
+        points.push_back(*first);
+    }
+    points.pop_back();
+    return points;
+}
+
+std::vector<QPointF> hullOf(std::vector<QPointF> points) {
+    const auto place = [](QPointF point) { return std::tuple(point.x(), point.y()); };
+    std::sort(points.begin(), points.end(), [&](QPointF a, QPointF b) { return place(a) < place(b); });
+    points.erase(std::unique(points.begin(), points.end()), points.end());
+    if (points.size() < 3) return points;
+    std::vector<QPointF> hull = chain(points.begin(), points.end());
+    const std::vector<QPointF> back = chain(points.rbegin(), points.rend());
+    hull.insert(hull.end(), back.begin(), back.end());
+    return hull;
+}
+
+QPointF nearestOnEdge(QPointF from, QPointF to, QPointF point) {
+    constexpr double kNoLength = 1e-12;
+    const QPointF edge = to - from;
+    const double length = QPointF::dotProduct(edge, edge);
+    if (length < kNoLength) return from;
+    return from + edge * std::clamp(QPointF::dotProduct(point - from, edge) / length, 0.0, 1.0);
+}
+
+}  // namespace
+
+QPointF nearestWithin(const std::vector<QPointF>& directions, QPointF point) {
+    constexpr double kOnTheEdge = 1e-9;
+    const std::vector<QPointF> hull = hullOf(directions);
+    if (hull.size() < 3) return point;
+
+    bool isInside = true;
+    QPointF nearest;
+    double least = std::numeric_limits<double>::infinity();
+    for (std::size_t i = 0; i < hull.size(); ++i) {
+        const QPointF from = hull[i], to = hull[(i + 1) % hull.size()];
+        isInside &= cross(to - from, point - from) > -kOnTheEdge;  // the hull runs one way round
+        const QPointF candidate = nearestOnEdge(from, to, point);
+        const QPointF way = point - candidate;
+        const double distance = QPointF::dotProduct(way, way);
+        if (distance >= least) continue;
+        least = distance;
+        nearest = candidate;
+    }
+    return isInside ? point : nearest;
+}
+
+}  // namespace quillo

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <optional>
+
+#include <QPointF>
+
+#include "app/base/change_notifier.h"
+#include "app/engine/context/editor_part.h"
+#include "app/tracker/model/tracker_frame.h"
+
+namespace quillo {
+
+struct EditorContext;
+
+/// Angles of the head, in radians. Positive yaw turns it to the viewer's right, positive pitch down.
+struct HeadAngles {
+    double yaw = 0;
+    double pitch = 0;
+    double roll = 0;
+
+    friend bool operator==(const HeadAngles&, const HeadAngles&) = default;
+};
+
+/// One unit of the head directions that keyframes hold.
+inline constexpr double kDirectionRadians = 1.0471975511965976;
+
+HeadAngles headAnglesOf(const TrackerFrame::Transform& head);
+
+/// Where the artist has turned head and eyes of a document by hand: `session.part<ManualHeadPose>()`.
+class ManualHeadPose final : public ChangeNotifier, public EditorPart {
+public:
+    explicit ManualHeadPose(EditorContext&) {}
+
+    struct Turn {
+        std::optional<double> yaw{};  // radians
+        std::optional<double> pitch{};
+        std::optional<double> roll{};
+    };
+    /// The first turn begins where the tracker had the head last.
+    void setHeadPose(const TrackerFrame::Transform& tracked, Turn turn);
+    void setGaze(std::optional<double> x, std::optional<double> y);
+
+    const HeadAngles& angles() const { return angles_; }
+    QPointF gaze() const { return gaze_; }  // -1 to 1 on each axis
+    /// The head as trackers tell it; none before it was turned.
+    std::optional<TrackerFrame::Transform> transform() const;
+
+    void reset() override;
+
+private:
+    bool isSet_ = false;
+    HeadAngles angles_;
+    QPointF gaze_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,437 @@
+#include "app/rig/poses/pose_eye_controller.h"
+
+#include <cmath>
+#include <numbers>
+
+#include <QScopedValueRollback>
+
+#include "app/document/commands/command_stack.h"
+#include "app/document/commands/layer_look_command.h"
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/live_rig_port.h"
+#include "app/l10n/pose_messages.h"
+#include "app/rig/mesh/mesh_notices.h"
+#include "app/rig/model/live/eye_queries.h"
+#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/pose_bindings.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/rig/poses/mirror_cage_deltas.h"
+#include "app/tracker/drive/live_drive.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr double kNearHead = 0.05;
+constexpr double kNearGaze = 0.03;
+constexpr double kLeastOverride = 0.001;  // pixels
+constexpr double kRadians = std::numbers::pi / 180;
+
+double distance(QPointF a, QPointF b) { return std::hypot(a.x() - b.x(), a.y() - b.y()); }
+
+bool isNear(const EyeKeyframe& keyframe, QPointF head, QPointF gaze) {
+    return distance(keyframe.head, head) < kNearHead && distance(keyframe.gaze, gaze) < kNearGaze;
+}
+
+bool isPoseLayer(const DocumentState& document, std::optional<int> layer) {
+    return layer && layerAs<PoseLayerNode>(document.layers.layerNodeById(*layer));
+}
+
+QString mirrorName(const QString& name) { return QStringLiteral("Mirror of %1").arg(name); }
+
+}  // namespace
+
+QString poseKeyframeName(const PoseKeyframe& keyframe, int index) {
+    return keyframe.name ? *keyframe.name : poseMessages().poseNumber(index + 1);
+}
+
+QString eyeKeyframeName(const EyeKeyframe& keyframe, int index) {
+    return keyframe.name ? *keyframe.name : poseMessages().eyeNumber(index + 1);
+}
+
+bool hasEyeKeyframeNear(const EyeKeyframeStore& keyframes, int layer, QPointF head, QPointF gaze) {
+    return std::ranges::any_of(keyframes.keyframesOf(layer),
+                               [&](const EyeKeyframe& keyframe) { return isNear(keyframe, head, gaze); });
+}
+
+PoseEyeController::PoseEyeController(EditorContext& session)
+    : ListEditController(session.commands),
+      relax(session, [this] { return riddenPoseLayers(); }),
+      session_(session),
+      document_(session.document),
+      head_(session.part<ManualHeadPose>()) {}
+
+void PoseEyeController::reset() {
+    poseLayer_.reset();
+    selectedPoseKeyframe_.reset();
+    selectedEyeKeyframe_.reset();
+    relax.reset();
+    notifyListeners();
+}
+
+// ---- What the artist works on ----
+
+std::optional<int> PoseEyeController::currentPoseLayer() const {
+    const std::optional<int> selected = document_.selection.firstId();
+    if (isPoseLayer(document_, selected)) return selected;
+    if (isPoseLayer(document_, poseLayer_)) return poseLayer_;
+    std::optional<int> first;
+    if (const LayerDocument* tree = std::as_const(document_.layers).document())
+        forEachLayer(tree->rootLayers, [&](const LayerNode& layer) {
+            if (!first && layer.kind() == LayerKind::pose) first = layer.id;
+        });
+    return first;
+}
+
+std::optional<int> PoseEyeController::currentEyeLayer() const {
+    const std::optional<int> selected = document_.selection.firstId();
+    if (!selected || isPoseLayer(document_, selected)) return std::nullopt;
+    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(*selected);
+    return cage && cage->pointCount() > 0 ? selected : std::nullopt;
+}
+
+void PoseEyeController::select(std::optional<int> poseLayer) {
+    if (poseLayer == poseLayer_) return;
+    poseLayer_ = poseLayer;
+    selectedPoseKeyframe_.reset();
+    notifyListeners();
+}
+
+void PoseEyeController::clearSelectedPoseKeyframe() {
+    selectedPoseKeyframe_.reset();
+    notifyListeners();
+}
+
+void PoseEyeController::clearSelectedEyeKeyframe() {
+    if (selectedEyeKeyframe_) selectEyeKeyframe(std::nullopt);
+}
+
+void PoseEyeController::selectEyeKeyframe(std::optional<QString> keyframeId) {
+    selectedEyeKeyframe_ = std::move(keyframeId);
+    notifyListeners();
+}
+
+// ---- Turning the rig ----
+
+bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
+    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(poseLayer);
+    if (!cage || !anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount())) return false;
+    document_.part<PoseDirectionState>().set(poseLayer, direction);
+    return true;
+}
+
+bool PoseEyeController::driveHeadDirection(int poseLayer, QPointF head) {
+    select(poseLayer);
+    if (!setDirection(poseLayer, {head, 0})) return false;
+    session_.liveRig.requestFrame();
+    return true;
+}
+
+void PoseEyeController::setHeadAndGaze(QPointF head, QPointF gaze) {
+    const auto& keyframes = document_.part<EyeKeyframeStore>();
+    bool hasTurned = false;
+    for (const int layer : keyframes.eyeKeyframeLayerIds()) {
+        const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+        if (!cage || !anyFits(keyframes.keyframesOf(layer), cage->pointCount())) continue;
+        document_.part<EyeQueries>().set(layer, {head, gaze});
+        hasTurned = true;
+    }
+    if (hasTurned) session_.liveRig.requestFrame();
+}
+
+void PoseEyeController::resetHeadPose() {
+    head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = 0, .pitch = 0, .roll = 0});
+    if (const auto layer = currentPoseLayer()) driveHeadDirection(*layer, {});
+    setHeadAndGaze({}, head_.gaze());
+}
+
+/// The layers that ride on a pose are driven anew.
+void PoseEyeController::forgetDepartures(int poseLayer) {
+    for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer))
+        document_.part<PoseLayerRegistry>().markChanged(child);
+}
+
+KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int index) {
+    const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(poseLayer);
+    auto& cages = document_.part<MeshStore>();
+    const Cage* const cage = cages.firstCageOfLayer(poseLayer);
+    KeyframeApplyStatus status;
+    session_.part<TrackerRelease>()();
+    select(poseLayer);
+    if (index >= 0 && index < int(keyframes.size())) {
+        const PoseKeyframe keyframe = keyframes[index];
+        head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = keyframe.dir.x() * kDirectionRadians,
+                                                    .pitch = keyframe.dir.y() * kDirectionRadians,
+                                                    .roll = keyframe.roll * kRadians});
+        if (cage && int(keyframe.deltas.size()) == cage->pointCount()) {
+            document_.part<PoseDirectionState>().set(poseLayer, {keyframe.dir, keyframe.roll});
+            cages.setCageDeltas(cage->id(), keyframe.deltas);
+            forgetDepartures(poseLayer);
+            session_.liveRig.pushEditNow();
+            status.applied = true;
+        } else if (cage) {
+            status.mismatch = {int(keyframe.deltas.size()), cage->pointCount()};
+            document_.part<MeshNotices>().warning.notify(
+                QStringLiteral("\"%1\" is out of date — cage now has %2 points, keyframe expected %3.")
+                    .arg(poseKeyframeName(keyframe, index))
+                    .arg(cage->pointCount())
+                    .arg(keyframe.deltas.size()));
+        }
+    }
+    selectedPoseKeyframe_ = index;
+    notifyListeners();
+    return status;
+}
+
+bool PoseEyeController::applyEyeKeyframe(int layer, const QString& keyframeId) {
+    const EyeKeyframe* const found = document_.part<EyeKeyframeStore>().findById(layer, keyframeId);
+    if (!found) return false;
+    const EyeKeyframe keyframe = *found;
+    head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = keyframe.head.x() * kDirectionRadians,
+                                                .pitch = keyframe.head.y() * kDirectionRadians,
+                                                .roll = keyframe.roll * kRadians});
+    head_.setGaze(keyframe.gaze.x(), keyframe.gaze.y());
+
+    auto& cages = document_.part<MeshStore>();
+    const Cage* const cage = cages.firstCageOfLayer(layer);
+    if (!cage || int(keyframe.deltas.size()) != cage->pointCount()) return false;
+    session_.part<TrackerRelease>()();
+    cages.setCageDeltas(cage->id(), keyframe.deltas);
+    session_.liveRig.pushEditNow();
+    selectEyeKeyframe(keyframe.id);
+    return true;
+}
+
+// ---- Pose keyframes ----
+
+QString PoseEyeController::nextPoseName(int poseLayer) const {
+    return document_.part<PoseKeyframeStore>().defaultName(
+        poseLayer, [](qint64 number) { return poseMessages().poseNumber(number); });
+}
+
+bool PoseEyeController::editPoses(int poseLayer, const std::function<bool()>& edit) {
+    const QScopedValueRollback edited(editedPoseLayer_, std::optional(poseLayer));
+    return runUndoableListEdit(edit);
+}
+
+/// Takes the cage as it stands, and how the bound layers look and depart from the pose.
+void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
+    const auto& cages = document_.part<MeshStore>();
+    keyframe.deltas = cages.firstCageOfLayer(poseLayer)->controlDeltas();
+    keyframe.overrides.clear();
+    keyframe.appearance = {};
+    session_.liveRig.pushEditNow();  // what the bound layers are compared with
+    for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer)) {
+        const LayerLookValues look = lookOfLayer(document_, child);
+        if (look.opacity) keyframe.appearance.opacity.set(child, *look.opacity);
+        if (look.visible) keyframe.appearance.visibility.set(child, *look.visible);
+        if (look.blendMode) keyframe.appearance.blendMode.set(child, *look.blendMode);
+
+        const std::vector<QPointF>* const deltas = cages.firstCageDeltasOfLayer(child);
+        const auto ridden = deltas ? session_.liveRig.childComposition(child, false) : std::nullopt;
+        if (!ridden || ridden->size() != deltas->size()) continue;
+        std::vector<QPointF> own = *deltas;
+        for (std::size_t i = 0; i < own.size(); ++i) own[i] -= (*ridden)[i];
+        if (std::ranges::any_of(own, [](QPointF offset) { return distance(offset, {}) >= kLeastOverride; }))
+            keyframe.overrides.set(child, std::move(own));
+    }
+}
+
+bool PoseEyeController::addPoseKeyframe(int poseLayer, QPointF head, std::optional<QString> name, double roll) {
+    select(poseLayer);
+    auto& keyframes = document_.part<PoseKeyframeStore>();
+    const bool isAdded = editPoses(poseLayer, [&] {
+        if (!document_.part<MeshStore>().firstCageOfLayer(poseLayer) || keyframes.hasKeyframeNear(poseLayer, head))
+            return false;
+        PoseKeyframe keyframe{.name = name ? std::move(*name) : nextPoseName(poseLayer), .dir = head, .roll = roll};
+        capture(poseLayer, keyframe);
+        keyframes.add(poseLayer, std::move(keyframe));
+        return true;
+    });
+    if (!isAdded) return false;
+    forgetDepartures(poseLayer);
+    selectedPoseKeyframe_ = int(keyframes.keyframesOf(poseLayer).size()) - 1;
+    notifyListeners();
+    return true;
+}
+
+bool PoseEyeController::updatePoseKeyframe(int poseLayer, QPointF head, double roll) {
+    select(poseLayer);
+    if (!selectedPoseKeyframe_) return false;
+    editPoses(poseLayer, [&] {
+        auto& keyframes = document_.part<PoseKeyframeStore>();
+        const auto& list = keyframes.keyframesOf(poseLayer);
+        const int index = *selectedPoseKeyframe_;
+        if (index < 0 || index >= int(list.size()) || !document_.part<MeshStore>().firstCageOfLayer(poseLayer))
+            return true;
+        PoseKeyframe keyframe = list[index];
+        keyframe.dir = head;
+        keyframe.roll = roll;
+        capture(poseLayer, keyframe);
+        keyframes.replaceAt(poseLayer, index, std::move(keyframe));
+        return true;
+    });
+    forgetDepartures(poseLayer);
+    return true;
+}
+
+bool PoseEyeController::mirrorPoseKeyframe(int poseLayer) {
+    select(poseLayer);
+    if (!selectedPoseKeyframe_) return false;
+    const int index = *selectedPoseKeyframe_;
+    if (!editPoses(poseLayer, [&] { return appendMirrored(poseLayer, index); })) return false;
+    selectedPoseKeyframe_ = int(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer).size()) - 1;
+    notifyListeners();
+    return true;
+}
+
+bool PoseEyeController::appendMirrored(int poseLayer, int index) {
+    auto& keyframes = document_.part<PoseKeyframeStore>();
+    const auto& cages = document_.part<MeshStore>();
+    const auto& list = keyframes.keyframesOf(poseLayer);
+    const Cage* const cage = cages.firstCageOfLayer(poseLayer);
+    if (index < 0 || index >= int(list.size()) || !cage || int(list[index].deltas.size()) != cage->pointCount())
+        return false;
+
+    PoseKeyframe mirrored = list[index];
+    const QPointF dir = mirrored.dir;
+    const MirrorAxis axis = std::abs(dir.x()) >= std::abs(dir.y()) ? MirrorAxis::vertical : MirrorAxis::horizontal;
+    mirrored.dir = axis == MirrorAxis::vertical ? QPointF(-dir.x(), dir.y()) : QPointF(dir.x(), -dir.y());
+    if (keyframes.hasKeyframeNear(poseLayer, mirrored.dir)) return false;
+
+    mirrored.id = PoseKeyframe{}.id;
+    mirrored.name = mirrorName(poseKeyframeName(list[index], index));
+    mirrored.roll = -mirrored.roll;
+    mirrored.deltas = mirrorCageDeltas(cage->controlPoints(), mirrored.deltas, axis);
+    mirrored.overrides.eraseIf([&](int child, const auto&) { return !cages.firstCageOfLayer(child); });
+    for (auto& [child, deltas] : mirrored.overrides)
+        deltas = mirrorCageDeltas(cages.firstCageOfLayer(child)->controlPoints(), deltas, axis);
+    keyframes.add(poseLayer, std::move(mirrored));
+    return true;
+}
+
+bool PoseEyeController::renamePoseKeyframe(int poseLayer, int index, const QString& name) {
+    auto& keyframes = document_.part<PoseKeyframeStore>();
+    const auto& list = keyframes.keyframesOf(poseLayer);
+    if (index < 0 || index >= int(list.size())) return false;
+    return editPoses(poseLayer, [&] {
+        PoseKeyframe keyframe = list[index];
+        keyframe.name = name;
+        return keyframes.replaceAt(poseLayer, index, std::move(keyframe));
+    });
+}
+
+void PoseEyeController::deletePoseKeyframe(int poseLayer, int index) {
+    select(poseLayer);
+    editPoses(poseLayer, [&] {
+        document_.part<PoseKeyframeStore>().removeAt(poseLayer, index);
+        return true;
+    });
+    clearSelectedPoseKeyframe();
+}
+
+// ---- Eye keyframes ----
+
+QString PoseEyeController::nextEyeName(int layer) const {
+    return poseMessages().eyeNumber(qint64(document_.part<EyeKeyframeStore>().keyframesOf(layer).size()) + 1);
+}
+
+bool PoseEyeController::addEyeKeyframe(int layer, QPointF gaze, QPointF head, std::optional<QString> name,
+                                       double roll) {
+    auto& keyframes = document_.part<EyeKeyframeStore>();
+    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+    if (!cage || hasEyeKeyframeNear(keyframes, layer, head, gaze)) return false;
+    const EyeKeyframe keyframe{.name = name ? std::move(*name) : nextEyeName(layer),
+                               .head = head,
+                               .roll = roll,
+                               .gaze = gaze,
+                               .deltas = cage->controlDeltas()};
+    runUndoableListEdit([&] {
+        keyframes.add(layer, keyframe);
+        return true;
+    });
+    selectEyeKeyframe(keyframe.id);
+    return true;
+}
+
+bool PoseEyeController::updateEyeKeyframe(int layer, QPointF gaze, QPointF head, double roll) {
+    auto& keyframes = document_.part<EyeKeyframeStore>();
+    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+    if (!selectedEyeKeyframe_ || !keyframes.findById(layer, *selectedEyeKeyframe_) || !cage) return false;
+    const bool isCrowded = std::ranges::any_of(keyframes.keyframesOf(layer), [&](const EyeKeyframe& other) {
+        return other.id != *selectedEyeKeyframe_ && isNear(other, head, gaze);
+    });
+    if (isCrowded) return false;
+    return runUndoableListEdit([&] {
+        return keyframes.update(layer, *selectedEyeKeyframe_, [&](EyeKeyframe& keyframe) {
+            keyframe.head = head;
+            keyframe.roll = roll;
+            keyframe.gaze = gaze;
+            keyframe.deltas = cage->controlDeltas();
+        });
+    });
+}
+
+bool PoseEyeController::mirrorEyeKeyframe(int layer) {
+    auto& keyframes = document_.part<EyeKeyframeStore>();
+    const EyeKeyframe* const source =
+        selectedEyeKeyframe_ ? keyframes.findById(layer, *selectedEyeKeyframe_) : nullptr;
+    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+    if (!source || !cage) return false;
+    const int index = int(source - keyframes.keyframesOf(layer).data());
+    const EyeKeyframe mirrored{
+        .name = mirrorName(eyeKeyframeName(*source, index)),
+        .head = {-source->head.x(), source->head.y()},
+        .roll = -source->roll,
+        .gaze = {-source->gaze.x(), source->gaze.y()},
+        .deltas = mirrorCageDeltas(cage->controlPoints(), source->deltas, MirrorAxis::vertical)};
+    if (hasEyeKeyframeNear(keyframes, layer, mirrored.head, mirrored.gaze)) return false;
+    runUndoableListEdit([&] {
+        keyframes.add(layer, mirrored);
+        return true;
+    });
+    selectEyeKeyframe(mirrored.id);
+    return true;
+}
+
+bool PoseEyeController::renameEyeKeyframe(int layer, const QString& keyframeId, const QString& name) {
+    return runUndoableListEdit([&] {
+        return document_.part<EyeKeyframeStore>().update(layer, keyframeId,
+                                                         [&](EyeKeyframe& keyframe) { keyframe.name = name; });
+    });
+}
+
+bool PoseEyeController::deleteEyeKeyframe(int layer, const QString& keyframeId) {
+    if (!runUndoableListEdit([&] { return document_.part<EyeKeyframeStore>().remove(layer, keyframeId); }))
+        return false;
+    if (selectedEyeKeyframe_ == keyframeId) selectEyeKeyframe(std::nullopt);
+    return true;
+}
+
+// ---- Undo ----
+
+PoseEyeSnapshot PoseEyeController::snapshot() const {
+    return PoseEyeSnapshot::take(document_, editedPoseLayer_ ? editedPoseLayer_ : poseLayer_);
+}
+
+void PoseEyeController::restore(const PoseEyeSnapshot& snapshot) {
+    snapshot.restore(document_);
+    if (snapshot.poseLayerId && snapshot.poseLayerId == poseLayer_)
+        selectedPoseKeyframe_ = indexWithin(selectedPoseKeyframe_, snapshot.poseKeyframes.size());
+}
+
+void PoseEyeController::onRestored() {
+    session_.liveRig.pushEditNow();
+    notifyListeners();
+}
+
+std::vector<int> PoseEyeController::riddenPoseLayers() const {
+    OrderedSet<int> layers;
+    for (const auto& [child, parents] : document_.part<PoseBindings>().posesByChild()) layers.insertAll(parents);
+    layers.eraseIf([&](int layer) { return !isPoseLayer(document_, layer); });
+    return {layers.begin(), layers.end()};
+}
+
+}  // namespace quillo

@@ -1,0 +1,121 @@
+#pragma once
+
+#include "app/document/commands/list_edit_controller.h"
+#include "app/engine/context/editor_part.h"
+#include "app/rig/commands/list_snapshots.h"
+#include "app/rig/poses/manual_head_pose.h"
+#include "app/rig/relax/relax_slider.h"
+
+namespace quillo {
+
+class CommandStack;
+class LiveRigPort;
+
+/// What became of putting a keyframe onto its cage.
+struct KeyframeApplyStatus {
+    bool applied = false;
+    /// The points that the keyframe was made for and those of the cage, where that is why it was not applied.
+    struct Mismatch {
+        int keyframePoints = 0;
+        int cagePoints = 0;
+    };
+    std::optional<Mismatch> mismatch{};
+};
+
+/// The head poses and eye keyframes of a session: turns the rig being edited, keeps what the artist works on, and
+/// edits the keyframes. Head directions are yaw and pitch in units of 60 degrees, rolls are in degrees.
+///
+/// An operation that refuses gives false, changes nothing and records no undo step.
+class PoseEyeController final : public ListEditController<PoseEyeSnapshot>, public EditorPart {
+public:
+    explicit PoseEyeController(EditorContext& session);
+
+    // ---- What the artist works on ----
+
+    /// The selected pose layer, else the one worked on last, else the first of the document.
+    std::optional<int> currentPoseLayer() const;
+    /// The first selected layer when it can have eye keyframes.
+    std::optional<int> currentEyeLayer() const;
+    /// Works on this pose layer; on another one no keyframe is selected yet.
+    void select(std::optional<int> poseLayer);
+    /// An index among the keyframes of the pose layer worked on. May lie outside of them.
+    std::optional<int> selectedPoseKeyframe() const { return selectedPoseKeyframe_; }
+    void clearSelectedPoseKeyframe();
+    const std::optional<QString>& selectedEyeKeyframe() const { return selectedEyeKeyframe_; }
+    void clearSelectedEyeKeyframe();
+
+    // ---- Turning the rig ----
+
+    /// Refused for a layer without a keyframe that fits its cage.
+    bool driveHeadDirection(int poseLayer, QPointF head);
+    /// For all layers with eye keyframes.
+    void setHeadAndGaze(QPointF head, QPointF gaze);
+    /// Turns the head to the front; the gaze stays.
+    void resetHeadPose();
+
+    /// Turns the head to a keyframe, selects it and puts it onto the cage. It is selected in any case; the artist is
+    /// told when it was made for another cage.
+    KeyframeApplyStatus applyPoseKeyframe(int poseLayer, int index);
+    /// Head and gaze turn to the keyframe in any case. False when it doesn't fit the cage.
+    bool applyEyeKeyframe(int layer, const QString& keyframeId);
+
+    // ---- Keyframes ----
+
+    /// With the shape that the cage has now and the looks of the bound layers. Refused beside another keyframe.
+    /// Without a name it gets the default one.
+    bool addPoseKeyframe(int poseLayer, QPointF head, std::optional<QString> name, double roll);
+    /// Takes the selected keyframe anew.
+    bool updatePoseKeyframe(int poseLayer, QPointF head, double roll);
+    /// Adds what the selected keyframe is on the other side: up and down when it looks more up or down, else left
+    /// and right.
+    bool mirrorPoseKeyframe(int poseLayer);
+    bool renamePoseKeyframe(int poseLayer, int index, const QString& name);
+    void deletePoseKeyframe(int poseLayer, int index);
+
+    bool addEyeKeyframe(int layer, QPointF gaze, QPointF head, std::optional<QString> name, double roll);
+    bool updateEyeKeyframe(int layer, QPointF gaze, QPointF head, double roll);
+    bool mirrorEyeKeyframe(int layer);
+    bool renameEyeKeyframe(int layer, const QString& keyframeId, const QString& name);
+    bool deleteEyeKeyframe(int layer, const QString& keyframeId);
+
+    /// The name of the layer's next keyframe.
+    QString nextPoseName(int poseLayer) const;
+    QString nextEyeName(int layer) const;
+
+    /// Takes all pose layers that others ride on to their rest.
+    RelaxSlider relax;
+
+    void reset() override;
+
+private:
+    PoseEyeSnapshot snapshot() const override;
+    void restore(const PoseEyeSnapshot& snapshot) override;
+    void onRestored() override;
+
+    /// Runs an edit of this layer's keyframes: undo gives them back.
+    bool editPoses(int poseLayer, const std::function<bool()>& edit);
+    bool setDirection(int poseLayer, PoseDirection direction);
+    void capture(int poseLayer, PoseKeyframe& keyframe);
+    void forgetDepartures(int poseLayer);
+    bool appendMirrored(int poseLayer, int index);
+    void selectEyeKeyframe(std::optional<QString> keyframeId);
+    std::vector<int> riddenPoseLayers() const;
+
+    EditorContext& session_;
+    DocumentState& document_;
+    ManualHeadPose& head_;
+
+    std::optional<int> poseLayer_;
+    std::optional<int> editedPoseLayer_;  // while an edit of its keyframes runs
+    std::optional<int> selectedPoseKeyframe_;
+    std::optional<QString> selectedEyeKeyframe_;
+};
+
+/// The name under which people see a keyframe: those without one are numbered.
+QString poseKeyframeName(const PoseKeyframe& keyframe, int index);
+QString eyeKeyframeName(const EyeKeyframe& keyframe, int index);
+
+/// Whether the layer has an eye keyframe for nearly this head and gaze.
+bool hasEyeKeyframeNear(const EyeKeyframeStore& keyframes, int layer, QPointF head, QPointF gaze);
+
+}  // namespace quillo

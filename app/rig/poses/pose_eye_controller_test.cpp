@@ -1,0 +1,186 @@
+#include "app/rig/poses/pose_eye_controller.h"
+
+#include <gmock/gmock.h>
+
+#include "app/engine/context/editing_session_testing.h"
+#include "app/rig/model/live/eye_queries.h"
+#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/pose_bindings.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/rig/poses/direction_hull.h"
+#include "app/rig/poses/mirror_cage_deltas.h"
+
+namespace quillo {
+
+using testing::ElementsAre;
+using Points = std::vector<QPointF>;
+
+namespace {
+
+constexpr int kHead = 1, kFace = 2, kEye = 3;
+
+/// A pose layer with a square cage that the face rides on, and an eye.
+struct HeadRig : EditingSession {
+    MeshStore& cages = document.part<MeshStore>();
+    PoseKeyframeStore& poses = document.part<PoseKeyframeStore>();
+    EyeKeyframeStore& eyes = document.part<EyeKeyframeStore>();
+    PoseEyeController& controller = context.part<PoseEyeController>();
+
+    HeadRig() {
+        add(std::make_unique<PoseLayerNode>(LayerFields{.id = kHead, .width = 100, .height = 100}));
+        for (const int layer : {kFace, kEye})
+            add(std::make_unique<ImageLayer>(LayerFields{.id = layer, .width = 100, .height = 100, .opacity = 0.5}));
+        for (const int layer : {kHead, kFace, kEye}) putCage(layer);
+        document.part<PoseBindings>().bind(kFace, kHead);
+    }
+    void putCage(int layer, Points points = {{0, 0}, {100, 0}, {100, 100}, {0, 100}}) {
+        cages.removeCagesOfLayer(layer);
+        cages.putCage(Cage(QStringLiteral("c%1").arg(layer), layer, std::move(points), {}, {}, {}));
+    }
+    void shape(int layer, QPointF first) {
+        Points deltas(4);
+        deltas[0] = first;
+        cages.setCageDeltas(cages.firstCageOfLayer(layer)->id(), deltas);
+    }
+    QPointF firstDelta(int layer) { return cages.firstCageOfLayer(layer)->controlDeltas()[0]; }
+    std::vector<QString> poseNames() {
+        std::vector<QString> names;
+        for (const auto& keyframe : poses.keyframesOf(kHead)) names.push_back(*keyframe.name);
+        return names;
+    }
+};
+
+TEST(PoseEyeController, KeysATurnAndItsMirrorImageAndTakesBothBack) {
+    HeadRig rig;
+    EXPECT_EQ(rig.controller.currentPoseLayer(), kHead);
+    ASSERT_TRUE(rig.controller.addPoseKeyframe(kHead, {0, 0}, QStringLiteral("Front"), 0));
+    rig.shape(kHead, {5, 2});
+    ASSERT_TRUE(rig.controller.addPoseKeyframe(kHead, {-0.5, 0.1}, std::nullopt, 10));
+    EXPECT_FALSE(rig.controller.addPoseKeyframe(kHead, {-0.5, 0.12}, std::nullopt, 0)) << "one is there already";
+    ASSERT_TRUE(rig.controller.mirrorPoseKeyframe(kHead));
+    EXPECT_THAT(rig.poseNames(), ElementsAre("Front", "Pose 2", "Mirror of Pose 2"));
+
+    const PoseKeyframe& mirrored = rig.poses.keyframesOf(kHead).back();
+    EXPECT_EQ(mirrored.dir, QPointF(0.5, 0.1));
+    EXPECT_EQ(mirrored.roll, -10);
+    EXPECT_EQ(mirrored.deltas, (Points{{0, 0}, {-5, 2}, {0, 0}, {0, 0}}));
+    EXPECT_EQ(mirrored.appearance.opacity.valueOr(kFace, 1), 0.5);
+    EXPECT_EQ(rig.controller.selectedPoseKeyframe(), 2);
+    EXPECT_FALSE(rig.controller.mirrorPoseKeyframe(kHead)) << "its mirror image is where it came from";
+
+    EXPECT_EQ(rig.commands.undoList().size(), 3u);
+    rig.commands.undo();
+    EXPECT_EQ(rig.controller.selectedPoseKeyframe(), 1);
+    rig.commands.undo();
+    EXPECT_THAT(rig.poseNames(), ElementsAre("Front"));
+    rig.commands.redo();
+    EXPECT_THAT(rig.poseNames(), ElementsAre("Front", "Pose 2"));
+}
+
+TEST(PoseEyeController, PutsKeyframesOntoTheCageUnlessItIsAnother) {
+    HeadRig rig;
+    rig.shape(kHead, {5, 2});
+    rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 30);
+    rig.shape(kHead, {});
+    rig.document.part<PoseLayerRegistry>().setResidual(kFace, Points(4, {1, 1}));
+    EXPECT_TRUE(rig.controller.applyPoseKeyframe(kHead, 0).applied);
+    EXPECT_EQ(rig.firstDelta(kHead), QPointF(5, 2));
+    EXPECT_EQ(rig.document.part<PoseDirectionState>().find(kHead)->roll, 30);
+    EXPECT_NEAR(rig.context.part<ManualHeadPose>().angles().yaw, kDirectionRadians / 2, 1e-12);
+    EXPECT_FALSE(rig.document.part<PoseLayerRegistry>().residualOf(kFace));
+
+    rig.putCage(kHead, Points(3));
+    const KeyframeApplyStatus status = rig.controller.applyPoseKeyframe(kHead, 0);
+    EXPECT_FALSE(status.applied);
+    ASSERT_TRUE(status.mismatch);
+    EXPECT_EQ(status.mismatch->keyframePoints, 4);
+    EXPECT_EQ(status.mismatch->cagePoints, 3);
+    EXPECT_FALSE(rig.controller.driveHeadDirection(kHead, {0.1, 0}));
+}
+
+TEST(PoseEyeController, KeysEyesForHeadAndGaze) {
+    HeadRig rig;
+    rig.document.selection.select(kEye);
+    EXPECT_EQ(rig.controller.currentEyeLayer(), kEye);
+    rig.shape(kEye, {3, 0});
+    ASSERT_TRUE(rig.controller.addEyeKeyframe(kEye, {0.5, 0}, {}, std::nullopt, 0));
+    EXPECT_FALSE(rig.controller.addEyeKeyframe(kEye, {0.52, 0}, {0.04, 0}, std::nullopt, 0));
+    EXPECT_TRUE(rig.controller.mirrorEyeKeyframe(kEye));
+    EXPECT_FALSE(rig.controller.updateEyeKeyframe(kEye, {0.5, 0}, {}, 0)) << "the other one is there";
+    EXPECT_TRUE(rig.controller.updateEyeKeyframe(kEye, {-1, 0}, {}, 0));
+    EXPECT_EQ(rig.eyes.keyframesOf(kEye).back().gaze, QPointF(-1, 0));
+    EXPECT_EQ(rig.commands.undoList().size(), 3u);
+
+    rig.controller.setHeadAndGaze({0.1, 0.2}, {0.3, 0.4});
+    EXPECT_EQ(rig.document.part<EyeQueries>().find(kEye)->gaze, QPointF(0.3, 0.4));
+    EXPECT_FALSE(rig.document.part<EyeQueries>().find(kFace));
+
+    const QString first = rig.eyes.keyframesOf(kEye).front().id;
+    EXPECT_TRUE(rig.controller.applyEyeKeyframe(kEye, first));
+    EXPECT_TRUE(rig.controller.deleteEyeKeyframe(kEye, first));
+    EXPECT_FALSE(rig.controller.selectedEyeKeyframe());
+}
+
+TEST(PoseEyeController, RelaxesInOneUndoStepUntilSomethingElseIsEdited) {
+    HeadRig rig;
+    rig.shape(kHead, {10, 0});
+    rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 0);
+    rig.controller.applyPoseKeyframe(kHead, 0);
+    const std::size_t steps = rig.commands.undoList().size();
+
+    rig.controller.relax.begin();
+    for (const double amount : {0.5, 1.0, 0.4}) rig.controller.relax.set(amount);
+    rig.controller.relax.end();
+    EXPECT_EQ(rig.firstDelta(kHead), QPointF(6, 0));
+    EXPECT_NEAR(rig.document.part<PoseDirectionState>().find(kHead)->direction.x(), 0.3, 1e-12);
+    EXPECT_EQ(rig.commands.undoList().size(), steps + 1);
+
+    rig.controller.relax.begin();  // goes on from where the first drag began
+    rig.controller.relax.set(0.1);
+    rig.controller.relax.end();
+    EXPECT_EQ(rig.firstDelta(kHead), QPointF(9, 0));
+
+    rig.commands.undo();
+    EXPECT_EQ(rig.firstDelta(kHead), QPointF(6, 0));
+    EXPECT_EQ(rig.controller.relax.amount(), 0);
+    rig.controller.relax.begin();
+    rig.controller.relax.set(0.5);
+    EXPECT_EQ(rig.firstDelta(kHead), QPointF(3, 0));
+}
+
+TEST(MirrorCageDeltas, PairsPointsAcrossTheMiddle) {
+    const Points points{{0, 0}, {10, 0}, {5, 3}, {0, 40}};
+    const Points deltas{{1, 2}, {3, 4}, {5, 6}, {7, 8}};
+    // The middle is at x = 3.75: only what has a partner near enough changes places.
+    EXPECT_EQ(mirrorCageDeltas(points, deltas, MirrorAxis::vertical), (Points{{-1, 2}, {-3, 4}, {-5, 6}, {-7, 8}}));
+    const Points square{{0, 0}, {10, 0}, {10, 10}, {0, 10}};
+    EXPECT_EQ(mirrorCageDeltas(square, deltas, MirrorAxis::vertical), (Points{{-3, 4}, {-1, 2}, {-7, 8}, {-5, 6}}));
+    EXPECT_EQ(mirrorCageDeltas(square, deltas, MirrorAxis::horizontal), (Points{{7, -8}, {5, -6}, {3, -4}, {1, -2}}));
+    EXPECT_EQ(mirrorCageDeltas(square, Points(2), MirrorAxis::horizontal), Points(2));
+}
+
+TEST(DirectionHull, HoldsPointsBetweenTheKeyframes) {
+    const Points triangle{{0, 0}, {1, 0}, {0.2, 0.1}, {0, 1}, {0, 0}};
+    const struct {
+        QPointF point, nearest;
+    } cases[] = {{{0.3, 0.3}, {0.3, 0.3}}, {{1, 1}, {0.5, 0.5}}, {{-1, 0.4}, {0, 0.4}}, {{3, -1}, {1, 0}}};
+    for (const auto& each : cases) EXPECT_EQ(nearestWithin(triangle, each.point), each.nearest);
+    EXPECT_EQ(nearestWithin({{0, 0}, {1, 0}}, {5, 5}), QPointF(5, 5));
+    EXPECT_EQ(nearestWithin({{0, 0}, {1, 0}, {2, 0}}, {5, 5}), QPointF(5, 5));
+}
+
+TEST(ManualHeadPose, BeginsWhereTheTrackerHadTheHead) {
+    EditingSession session;
+    ManualHeadPose& head = session.context.part<ManualHeadPose>();
+    EXPECT_FALSE(head.transform());
+    head.setHeadPose(TrackerFrame::kIdentity, {.yaw = 0.4, .pitch = 0.2, .roll = 0});
+    const TrackerFrame::Transform tracked = *head.transform();
+    head.reset();
+    head.setHeadPose(tracked, {.pitch = 0.1});
+    EXPECT_NEAR(head.angles().yaw, 0.4, 1e-9);
+    EXPECT_EQ(head.angles().pitch, 0.1);
+}
+
+}  // namespace
+}  // namespace quillo

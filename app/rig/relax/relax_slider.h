@@ -1,0 +1,48 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "app/base/change_notifier.h"
+#include "app/document/commands/document_command.h"
+#include "app/rig/model/live/pose_direction_state.h"
+
+namespace quillo {
+
+struct EditorContext;
+
+/// Takes some layers from how they stand (0) to their rest (1), pose layers also back to the front. Each drag is one
+/// undo step. The next one goes on from where the first began, until something else is edited: then the present shape
+/// is the new beginning, and the slider is at 0.
+class RelaxSlider : public ChangeNotifier {
+public:
+    /// `layers` are asked for at the beginning of each drag; those without a cage take no part.
+    RelaxSlider(EditorContext& session, std::function<std::vector<int>()> layers);
+
+    double amount() const { return amount_; }
+
+    void begin();
+    void set(double amount);
+    void end();
+    /// The present shape is the new beginning.
+    void reset();
+
+private:
+    struct Layer {
+        std::vector<QPointF> shape{};
+        std::optional<PoseDirection> direction{};  // of a pose layer that was turned
+    };
+    bool continues(const OrderedMap<int, Layer>& layers) const;
+    void onEdit();
+
+    EditorContext& session_;
+    const std::function<std::vector<int>()> layers_;
+    OrderedMap<int, Layer> start_;
+    double amount_ = 0;
+    CageShifts beforeDrag_;
+    bool isMoving_ = false;  // what changes now is the slider's doing
+    ListenerScope listeners_;
+};
+
+}  // namespace quillo

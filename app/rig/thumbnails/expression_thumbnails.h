@@ -1,0 +1,68 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <unordered_map>
+#include <vector>
+
+#include <QImage>
+
+#include "app/base/change_notifier.h"
+#include "app/base/lifetime_guard.h"
+#include "app/base/ordered_set.h"
+#include "app/base/task.h"
+#include "app/engine/context/editor_part.h"
+
+namespace quillo {
+
+class CoverRenderer;
+class LiveModelSession;
+struct EditorContext;
+struct ExpressionKeyframe;
+
+/// Pictures of a session's expressions: `session.part<ExpressionThumbnails>()`. Listeners hear of each new one.
+class ExpressionThumbnails final : public ChangeNotifier, public EditorPart {
+public:
+    struct Inputs {
+        /// A model of the document beside its preview.
+        std::function<Task<std::unique_ptr<LiveModelSession>>()> openModel{};
+        CoverRenderer* renderer = nullptr;
+        QString folder{};  // where pictures are kept
+    };
+    ExpressionThumbnails(EditorContext& session, Inputs inputs);
+    /// Has no pictures.
+    explicit ExpressionThumbnails(EditorContext& session) : ExpressionThumbnails(session, Inputs()) {}
+
+    /// The picture to show now: null, or one of the expression as it was, until the present one is made. 256 pixels at
+    /// its longer side.
+    QImage request(const ExpressionKeyframe& expression);
+
+    void reset() override;
+    void dispose() override { guard_.renew(); }
+
+private:
+    struct Picture {
+        QImage image{};
+        QString content{};
+    };
+    Task<> makePictures();
+    Task<> render(std::vector<QString> expressionIds);
+    void store(const QString& id, Picture picture);
+    bool load(const QString& id, const QString& content);
+    void save(const QString& id, const Picture& picture) const;
+    void evict(const QString& id);
+    QString fileOf(const QString& id, const char* ending) const;
+
+    EditorContext& session_;
+    const Inputs with_;
+    std::unordered_map<QString, Picture> pictures_;
+    OrderedSet<QString> queue_;
+    bool isWorking_ = false;
+    LifetimeGuard guard_;
+    Subscription removed_;
+};
+
+/// Equal for expressions that look the same.
+QString expressionContentHash(const ExpressionKeyframe& expression);
+
+}  // namespace quillo

@@ -1,0 +1,122 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include <QDateTime>
+
+#include "app/base/change_notifier.h"
+#include "app/base/lifetime_guard.h"
+#include "app/base/task.h"
+#include "app/base/timers.h"
+#include "app/engine/context/editor_part.h"
+#include "app/engine/session/live_drive_request.h"
+#include "app/rig/runtime_builder/kernel_record.h"
+
+namespace quillo {
+
+class DocumentState;
+class EngineWorkerService;
+class WeightSmoothingSettings;
+struct EditorContext;
+struct FitProgress;
+
+/// Teaches a session's rig which expressions a performer's face asks for: `session.part<KernelTrainer>()`. What it has
+/// learned stays in use until the next training succeeds, whatever becomes of the document meanwhile.
+class KernelTrainer final : public ChangeNotifier, public EditorPart {
+public:
+    /// All must outlive the trainer. Without workers it trains on the calling thread, without settings no face is calmed.
+    KernelTrainer(EditorContext& session, const EngineWorkerService* workers, const WeightSmoothingSettings* smoothing);
+    explicit KernelTrainer(EditorContext& session) : KernelTrainer(session, nullptr, nullptr) {}
+
+    // ---- Training ----
+
+    /// Finds out which cage points move together, anew; can be undone. False when there is nothing to learn from.
+    bool buildRegions();
+    /// Trains with the present regions. False when there is nothing to learn from, when it failed or was cancelled.
+    Task<bool> train();
+    void cancel();
+
+    bool isTraining() const { return progress_ != nullptr; }
+    double progress() const;  // 0 to 1
+    /// What became of the last step, for the artist; empty when there is nothing to tell.
+    const QString& status() const { return status_; }
+    bool hasFailed() const { return hasFailed_; }
+
+    /// How much a keyframe counts for its own face: 0 blends freely between them, 2 brings each back exactly.
+    double selfWeight() const { return selfWeight_; }
+    void setSelfWeight(double weight);
+
+    // ---- What it has learned ----
+
+    bool isReady() const { return fit_ != nullptr; }
+    /// Null until it is ready.
+    const std::shared_ptr<const TrainedKernel>& fit() const { return fit_; }
+    std::optional<double> fittedSelfWeight() const { return fittedSelfWeight_; }
+    const std::optional<QDateTime>& trainedAt() const { return trainedAt_; }
+    /// Rises with everything that changes what faces are answered with.
+    int revision() const { return revision_; }
+
+    /// The input that faces are to have. None until it is ready.
+    std::optional<KernelSchema> schema() const;
+    /// None for a face that doesn't fit; inputMismatch() tells why.
+    std::optional<KernelWeightsRequest> predictLiveWeights(const KernelSample& face);
+    const QString& inputMismatch() const { return inputMismatch_; }
+    /// What it gave last; none before the first face.
+    const std::optional<KernelWeightsRequest>& lastAnswer() const { return answer_; }
+    /// How much the face is like each trained keyframe, 1 being alike; empty when it doesn't fit.
+    std::vector<double> similaritiesOf(const KernelSample& face);
+    /// The same of the face that was answered last.
+    std::vector<double> lastSimilarities() const;
+    /// How much an expression counts in that answer, in the region where it counts most; none before the first one.
+    std::optional<double> lastWeightOf(const QString& expressionId) const;
+
+    // ---- Transitions ----
+
+    /// Whether the authored curves shape the way between trained expressions. Edits of them take effect a moment later.
+    bool transitionsEnabled() const { return transitionsEnabled_; }
+    void setTransitionsEnabled(bool enabled);
+
+    /// Takes up what the project holds; for a document just loaded.
+    void restore();
+    /// For who classifies faces one by one: no face has an influence on the next one until this is on again.
+    void setSmoothing(bool on);
+
+    void reset() override;
+    void dispose() override;
+
+private:
+    bool fail(const QString& text);
+    void report(const QString& text);
+    bool install(TrainedKernel kernel);
+    bool predict(const KernelSample& face);
+    void sendSmoothing();
+    void uploadTransitions();
+
+    EditorContext& session_;
+    DocumentState& document_;
+    const EngineWorkerService* const workers_;
+    const WeightSmoothingSettings* const smoothing_;
+    bool smooths_ = true;
+
+    std::shared_ptr<FitProgress> progress_;  // while it trains
+    QString status_;
+    bool hasFailed_ = false;
+    double selfWeight_ = 1;
+
+    std::shared_ptr<const TrainedKernel> fit_;
+    std::optional<double> fittedSelfWeight_;
+    std::optional<QDateTime> trainedAt_;
+    int revision_ = 0;
+    bool transitionsEnabled_ = false;
+    QString inputMismatch_;
+    std::vector<float> prediction_;
+    std::optional<KernelWeightsRequest> answer_;
+
+    LifetimeGuard guard_;
+    IntervalTimer tellProgress_;
+    Debouncer uploadLater_;
+    ListenerScope listeners_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,137 @@
+#include "app/rig/training/training_set.h"
+
+#include <algorithm>
+#include <map>
+
+#include "app/document/model/document_state.h"
+#include "app/engine/session/model_catalogue.h"
+#include "app/l10n/pose_messages.h"
+#include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/kernel/kernel_regions.h"
+#include "app/rig/model/kernel/pair_list.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/tracker/drive/frame_drive.h"
+#include "app/tracker/library/mocap_library.h"
+
+namespace quillo {
+
+namespace {
+
+/// Faces from other trackers than the one that is trained for.
+struct Refusals {
+    int count = 0;
+    QString first{};
+
+    void add(const TrackedKeyframe& face, const QString& reason) {
+        if (++count > 1) return;
+        const QString& name = face.tracking.name;
+        first = QStringLiteral("%1: %2").arg(name.isEmpty() ? face.id : name, reason);
+    }
+    QString text(const KernelSchema& schema) const {
+        const QString rest = QStringLiteral(" refused for %1 — %2. Re-record or remove ").arg(schema.idText(), first);
+        return count == 1 ? QStringLiteral("1 keyframe%1it.").arg(rest)
+                          : QStringLiteral("%1 keyframes%2them.").arg(count).arg(rest);
+    }
+};
+
+/// What an expression makes of all layers that expressions are made of.
+LayerDeltas targetOf(const ExpressionKeyframe& expression, DocumentState& document) {
+    LayerDeltas target;
+    for (const Cage* cage : document.part<MeshStore>().cagesByLayer()) {
+        const int layer = cage->layerId();
+        if (layerAs<PoseLayerNode>(document.layers.layerNodeById(layer))) continue;
+        const std::vector<QPointF>* const deltas = expression.deltas.get(layer);
+        const std::size_t points = std::size_t(cage->pointCount());
+        target.set(layer, deltas && deltas->size() == points ? *deltas : std::vector<QPointF>(points));
+    }
+    return target;
+}
+
+/// Of the first keyframe's layers, by ascending id.
+std::vector<KernelChunk::LayoutEntry> layoutOf(const LayerDeltas& target, const DocumentState& document) {
+    std::vector<KernelChunk::LayoutEntry> layout;
+    for (const auto& [layer, deltas] : std::map<int, std::vector<QPointF>>(target.begin(), target.end()))
+        if (!deltas.empty() && !layerAs<PoseLayerNode>(document.layers.layerNodeById(layer)))
+            layout.push_back({layer, 2 * int(deltas.size())});
+    return layout;
+}
+
+class Collector {
+public:
+    Collector(DocumentState& document, const KernelSchema& schema) : document_(document), set_{.schema = schema} {}
+
+    TrainedKernel collect() {
+        const auto& pairs = document_.part<PairList>().pairs();
+        const auto& faces = document_.part<MocapLibrary>().data().keyframes;
+        if (pairs.empty()) {
+            for (const TrackedKeyframe& face : faces)
+                if (face.cagePose) add(face, face.cagePose->layerCageDeltas, {});
+        }
+        for (const MatchedPair& pair : pairs) {
+            const auto face = std::ranges::find(faces, pair.mocapId, &TrackedKeyframe::id);
+            const ExpressionKeyframe* const expression = document_.part<ExpressionList>().findById(pair.exprId);
+            if (face == faces.end() || !expression) continue;
+            if (LayerDeltas target = targetOf(*expression, document_); !target.empty())
+                add(*face, std::move(target), expression->id);
+        }
+        if (refusals_.count > 0) throw TrainingError(refusals_.text(set_.schema));
+        if (set_.keyframes.empty()) throw TrainingError(poseMessages().noTrainingPairsMatchSavedExpressionKeyframes());
+        set_.layout = layoutOf(set_.keyframes.front().target, document_);
+        if (set_.layout.empty()) throw TrainingError(poseMessages().keyframesCarryNoNonPoseCageDeltas());
+        std::erase_if(set_.keyframes, [&](const TrainedKernel::Keyframe& keyframe) {
+            return !packKernelSampleDeltas(keyframe.target, set_.layout);
+        });
+        return std::move(set_);
+    }
+
+private:
+    void add(const TrackedKeyframe& face, LayerDeltas target, const QString& expressionId) {
+        KernelSample sample = kernelSampleFromFrame(face.tracking.frame, set_.schema);
+        if (const auto mismatch = kernelMismatchText(set_.schema, sample.schema)) return refusals_.add(face, *mismatch);
+        const QString& name = face.tracking.name;
+        set_.keyframes.push_back(
+            {.name = name.isEmpty() ? poseMessages().kfNumber(qint64(set_.keyframes.size()) + 1) : name,
+             .expressionId = expressionId,
+             .cloud = std::move(sample.cloudPoints),
+             .features = std::move(sample.features),
+             .target = std::move(target)});
+    }
+
+    DocumentState& document_;
+    TrainedKernel set_;
+    Refusals refusals_;
+};
+
+}  // namespace
+
+TrainedKernel collectTrainingSet(DocumentState& document, const KernelSchema& schema) {
+    return Collector(document, schema).collect();
+}
+
+std::vector<CageNodeRef> nodesOf(const TrainedKernel& kernel) {
+    std::vector<CageNodeRef> nodes;
+    for (const KernelChunk::LayoutEntry& entry : kernel.layout)
+        for (int point = 0; point < entry.floatCount / 2; ++point) nodes.push_back({entry.layer, point});
+    return nodes;
+}
+
+void rebuildKernelRegions(DocumentState& document, const TrainedKernel& set) {
+    std::vector<std::array<int, 2>> edges;
+    int first = 0;
+    for (const KernelChunk::LayoutEntry& entry : set.layout) {
+        if (const Cage* cage = document.part<MeshStore>().firstCageOfLayer(entry.layer))
+            for (const auto& [from, to] : cage->validEdges()) edges.push_back({first + from, first + to});
+        first += entry.floatCount / 2;
+    }
+    std::vector<std::vector<QPointF>> displacements;
+    for (const TrainedKernel::Keyframe& keyframe : set.keyframes) {
+        std::vector<QPointF>& all = displacements.emplace_back();
+        for (const KernelChunk::LayoutEntry& entry : set.layout) {
+            const std::vector<QPointF>& deltas = *keyframe.target.get(entry.layer);
+            all.insert(all.end(), deltas.begin(), deltas.end());
+        }
+    }
+    document.part<KernelRegionSet>().rebuildFromClusters(nodesOf(set), displacements, edges);
+}
+
+}  // namespace quillo

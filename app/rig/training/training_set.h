@@ -1,0 +1,28 @@
+#pragma once
+
+#include <stdexcept>
+
+#include "app/document/model/point_refs.h"
+#include "app/rig/runtime_builder/kernel_record.h"
+
+namespace quillo {
+
+class DocumentState;
+struct KernelSample;
+
+/// Why there is nothing to train; the text is for the artist.
+struct TrainingError : std::runtime_error {
+    explicit TrainingError(const QString& text) : std::runtime_error(text.toStdString()) {}
+};
+
+/// The faces that are paired with expressions or, in a document without pairs, that were captured together with the rig;
+/// with the layers and cage points that they move, and without regions. Throws TrainingError.
+TrainedKernel collectTrainingSet(DocumentState& document, const KernelSchema& schema);
+
+/// The cage points of the layout, in its order.
+std::vector<CageNodeRef> nodesOf(const TrainedKernel& kernel);
+
+/// Makes the document's regions anew from how cage points move together in the training set. Throws TrainingError.
+void rebuildKernelRegions(DocumentState& document, const TrainedKernel& set);
+
+}  // namespace quillo

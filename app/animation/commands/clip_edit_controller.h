@@ -6,12 +6,14 @@
 namespace quillo {
 
 class DocumentState;
+struct EditorContext;
 
 /// Edits the clips of a document, each time as one undo step. A drag works on the ClipStore itself, between
 /// beginEdit() and commitEdit().
 class ClipEditController final : public ListEditController<ClipStore::ClipsByLayer> {
 public:
     ClipEditController(DocumentState& document, CommandStack& commands);
+    explicit ClipEditController(EditorContext& session);
 
     /// False when the clip is gone.
     bool runClipEdit(const QString& clipId, const std::function<void(AnimationClip&)>& edit);

@@ -59,10 +59,11 @@ void settleNodeIds(PhysicsModel& model, int storedNextId) {
     model.nextNodeId = storedNextId > kHighestStoredId ? next : std::max(next, storedNextId);
 }
 
-void dropLinksOutside(PhysicsModel& model) {
+/// Those that lead outside the model, or from a node to itself.
+void dropWrongLinks(PhysicsModel& model) {
     const int count = int(model.nodes.size());
-    const auto isOutside = [&](int link) { return link < 0 || link >= count; };
-    for (PhysicsNode& node : model.nodes) std::erase_if(node.links, isOutside);
+    for (int i = 0; i < count; ++i)
+        std::erase_if(model.nodes[i].links, [&](int link) { return link < 0 || link >= count || link == i; });
 }
 
 }  // namespace
@@ -195,7 +196,7 @@ PhysicsModel physicsModelFromJson(const Json& json) {
     }
     for (const Json& node : record.list("nodes")) model.nodes.push_back(nodeFromJson(node, isSprings));
     settleNodeIds(model, truncated(record, "nextNodeId", 0));
-    dropLinksOutside(model);
+    dropWrongLinks(model);
     return model;
 }
 

@@ -34,12 +34,12 @@ TEST(PhysicsModel, reads_what_it_wrote) {
 
 TEST(PhysicsModel, reads_older_and_odd_records) {
     const PhysicsModel old = modelOf(R"({"layerId":1,"params":{"enabled":false,"mass":5},
-        "nodes":[{"x":1,"y":2,"mass":3,"links":[1,2,-1]},{"x":0,"y":0,"id":6,"links":[0]},{"x":0,"y":0,"links":[9]}],
+        "nodes":[{"x":1,"y":2,"mass":3,"links":[1,2,-1]},{"x":0,"y":0,"id":6,"links":[0]},{"x":0,"y":0,"links":[2,9]}],
         "nextNodeId":2.9})");
     EXPECT_EQ(old.params, (PhysicsParams{.enabled = false}));
     EXPECT_EQ(old.nodes[0].mass, std::nullopt);
     EXPECT_THAT(old.nodes[0].links, ElementsAre(1, 2));
-    EXPECT_THAT(old.nodes[2].links, SizeIs(0));  // leads outside the model
+    EXPECT_THAT(old.nodes[2].links, SizeIs(0));  // to itself, and outside the model
     EXPECT_EQ(old.nodes[0].id, 0);
     EXPECT_EQ(old.nodes[2].id, 7);
     EXPECT_EQ(old.nextNodeId, 8);

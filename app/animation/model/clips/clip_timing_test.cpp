@@ -49,6 +49,7 @@ TEST(TimingCurve, goes_both_ways) {
 TEST(TimingCurve, finds_positions_of_equal_progress) {
     EXPECT_THAT(TimingCurve().arcLengthTable(4), ElementsAre(0, 0.25, 0.5, 0.75, 1));
     const TimingCurve jump{{{0, 0}, {0.5, 0}, {0.5, 1}, {1, 1}}};
+    EXPECT_EQ(jump.valueAt(0.5), 1);
     EXPECT_THAT(jump.arcLengthTable(4),
                 ElementsAre(0, DoubleNear(0.5, 0.002), DoubleNear(0.5, 0.002), DoubleNear(0.5, 0.002), 1));
     EXPECT_THAT(TimingCurve().arcLengthTable(1), ElementsAre(0, 1));

@@ -21,10 +21,8 @@ double TimingCurve::valueAt(double x) const {
     if (x <= stops.front().x()) return stops.front().y();
     for (std::size_t i = 1; i < stops.size(); ++i) {
         const QPointF from = stops[i - 1], to = stops[i];
-        if (to.x() < x) continue;
-        const double width = to.x() - from.x();
-        if (width <= 0) return to.y();
-        return from.y() + (x - from.x()) / width * (to.y() - from.y());
+        if (to.x() <= x) continue;  // of two stops in one place the right one counts
+        return from.y() + (x - from.x()) / (to.x() - from.x()) * (to.y() - from.y());
     }
     return stops.back().y();
 }

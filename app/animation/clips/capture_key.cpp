@@ -1,0 +1,39 @@
+#include "app/animation/clips/capture_key.h"
+
+#include <algorithm>
+
+#include "app/animation/model/clips/animation_clip.h"
+#include "app/document/commands/layer_look_command.h"
+#include "app/document/model/document_state.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/relax/layer_shapes.h"
+
+namespace quillo {
+
+void captureKeyState(DocumentState& document, ClipKey& key, const AnimationClip& clip) {
+    constexpr double kAtRest = 1e-6;  // squared pixels
+    key.deltas.clear();
+    key.appearance = {};
+    const auto takeLook = [&](int layer) {
+        const LayerLookValues look = lookOfLayer(document, layer);
+        key.appearance.opacity.set(layer, look.opacity.value_or(1));
+        key.appearance.visibility.set(layer, look.visible.value_or(true));
+        key.appearance.blendMode.set(layer, look.blendMode.value_or(LayerBlendMode::normal));
+    };
+    bool hasOwnCage = false;
+    for (const Cage* cage : document.part<MeshStore>().cagesByLayer()) {
+        const int layer = cage->layerId();
+        if (layerAs<PoseLayerNode>(document.layers.layerNodeById(layer))) continue;
+        std::vector<QPointF> shape = *ownShapeOf(document, layer);
+        const bool isDeformed =
+            std::ranges::any_of(shape, [](QPointF delta) { return QPointF::dotProduct(delta, delta) > kAtRest; });
+        if (layer != clip.layerId && !isDeformed) continue;
+        hasOwnCage |= layer == clip.layerId;
+        key.deltas.set(layer, std::move(shape));
+        takeLook(layer);
+    }
+    const LayerNode* const own = document.layers.layerNodeById(clip.layerId);
+    if (!hasOwnCage && own && !layerAs<PoseLayerNode>(own)) takeLook(clip.layerId);
+}
+
+}  // namespace quillo

@@ -1,0 +1,217 @@
+#include <gtest/gtest.h>
+
+#include "app/animation/clips/clip_editor.h"
+#include "app/animation/clips/clip_trigger_engine.h"
+#include "app/engine/context/editing_session_testing.h"
+#include "app/engine/live/live_drivers.h"
+#include "app/rig/model/mesh_store.h"
+
+namespace quillo {
+namespace {
+
+/// A layer with a cage of two points, and what the player tells others.
+struct Studio : EditingSession {
+    const int layer = 4;
+    std::vector<QString> told;
+    std::vector<QString> stoppedInPreview;
+    ClipTriggerEngine& player;
+    ClipEditor& editor;
+    Subscription requests;
+
+    Studio() : player(context.part<ClipTriggerEngine>()), editor(context.part<ClipEditor>()) {
+        add(std::make_unique<ImageLayer>(LayerFields{.id = 4, .width = 20, .height = 20}, true));
+        document.part<MeshStore>().putCage(Cage("cage", layer, {{0, 0}, {10, 0}}, {{0, 1}}, {}, {}));
+        document.selection.select(layer);
+        requests = document.part<PlayingClips>().requested.listen([this](const ClipRequest& request) {
+            told.push_back((request.kind == ClipEventKind::play ? "play " : "stop ") + QString::number(request.fromMs));
+        });
+    }
+
+    ClipStore& clips() { return document.part<ClipStore>(); }
+    void shape(double y) { document.part<MeshStore>().setCageDeltas("cage", {{0, 0}, {0, y}}); }
+    double shapeNow() { return document.part<MeshStore>().cageById("cage")->controlDeltas()[1].y(); }
+
+    /// A clip that goes down by 8 within a second.
+    QString clip(std::function<void(AnimationClip&)> set = {}) {
+        AnimationClip clip{.name = "Nod", .layerId = layer, .enabled = true};
+        for (int i = 0; i < 2; ++i)
+            clip.keys.push_back({.t = 1000.0 * i, .easing = AnimEasing::linear, .deltas = {{layer, {{0, 0}, {0, 8.0 * i}}}}});
+        if (set) set(clip);
+        const QString id = clip.id;
+        clips().add(std::move(clip));
+        return id;
+    }
+    void run(double milliseconds, QPointF head = {}, double step = 50) {
+        for (double t = 0; t < milliseconds; t += step) player.tick(step, head);
+    }
+    int starts() const { return int(std::ranges::count_if(told, [](const QString& text) { return text.startsWith("play"); })); }
+};
+
+TEST(ClipTriggerEngine, StopsAndGoesOnWhereItStopped) {
+    Studio studio;
+    const QString once = studio.clip(), again = studio.clip([](AnimationClip& clip) { clip.loop = true; });
+    studio.player.playClip(once);
+    studio.player.playClip(again);
+    studio.run(300);
+    studio.player.stopClip(once);
+    EXPECT_EQ(studio.player.clipTime(once), 300);
+    studio.player.playClip(once);
+    studio.run(2200);
+    EXPECT_FALSE(studio.player.isRunning(once));
+    EXPECT_EQ(studio.player.clipTime(once), 1000);
+    studio.player.stopClip(again);
+    EXPECT_EQ(studio.player.clipTime(again), 500);
+    studio.player.playClip(once);
+    EXPECT_EQ(studio.player.clipTime(once), 0);
+    EXPECT_EQ(studio.told, (std::vector<QString>{"play 0", "play 0", "stop 0", "play 300", "stop 0", "play 0"}));
+}
+
+TEST(ClipTriggerEngine, ScrubbingShowsTheClipAndEndsItsPreviewOnly) {
+    Studio studio;
+    const QString clip = studio.clip([](AnimationClip& clip) {
+        clip.timing = TimingCurve{{{0, 0}, {0.5, 0.25}, {1, 1}}};
+        clip.keys[1].appearance.opacity.set(4, 0.5);
+    });
+    studio.player.playClip(clip);
+    studio.player.seekTo(clip, 500);
+    EXPECT_FALSE(studio.player.isRunning(clip));
+    EXPECT_NEAR(studio.shapeNow(), 2, 1e-4);
+    studio.player.seekTo(clip, 5000);
+    EXPECT_NEAR(studio.shapeNow(), 8, 1e-4);
+    EXPECT_EQ(studio.document.layers.looks().opacityOf(4, 1).value(), 0.5);
+    EXPECT_EQ(studio.told, std::vector<QString>{"play 0"});
+
+    studio.clips().update(clip, [](AnimationClip& edited) { edited.keys[1].deltas.set(4, {{0, 0}, {0, 20}}); });
+    studio.player.refresh(clip);
+    EXPECT_NEAR(studio.shapeNow(), 20, 1e-4);
+}
+
+TEST(ClipTriggerEngine, TriggersFireOnceUntilTheirConditionLetsGo) {
+    struct Case {
+        const char* name;
+        AnimTrigger type;
+        std::vector<double> values;  // of the expression, or of the head's yaw
+        int starts;
+    };
+    const Case cases[] = {
+        {"expression", AnimTrigger::expression, {0.59, 0.6, 0.56, 0.7, 0.54, 0.6}, 2},
+        {"motion", AnimTrigger::motion, {0, 0.8, 0.9, 0.2, 0.8}, 2},
+        {"velocity", AnimTrigger::velocity, {0, 0, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 0}, 2},
+        {"manual", AnimTrigger::manual, {0, 1, 0, 1}, 0},
+    };
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        Studio studio;
+        double now = 0;
+        studio.player.resemblance = [&](const QString& id) { return id == "smile" ? std::optional(now) : std::nullopt; };
+        studio.clip([&](AnimationClip& clip) {
+            clip.keys[1].t = 40;  // over before the next value
+            clip.triggerSettings = {.type = test.type, .exprId = "smile", .dir = {1, 0}};
+        });
+        for (const double value : test.values) {
+            now = value;
+            studio.player.tick(100, {value, 0});
+            studio.player.tick(0, {value, 0});
+        }
+        EXPECT_EQ(studio.starts(), test.starts);
+    }
+}
+
+TEST(ClipTriggerEngine, TimedClipsRestAtLeastATenthOfASecond) {
+    Studio studio;
+    studio.clip([](AnimationClip& clip) {
+        clip.keys[1].t = 10;
+        clip.triggerSettings = {.type = AnimTrigger::timed, .intervalMs = 50, .intervalJitterMs = 0};
+    });
+    studio.run(1000);
+    EXPECT_EQ(studio.starts(), 10);
+}
+
+TEST(ClipTriggerEngine, AHotkeyStartsAClipAnewAndStopsOneThatLoops) {
+    Studio studio;
+    const auto onKey = [](bool loops) {
+        return [loops](AnimationClip& clip) {
+            clip.loop = loops;
+            clip.triggerSettings = {.type = AnimTrigger::hotkey, .hotkey = loops ? "b" : "shift+b"};
+        };
+    };
+    const QString once = studio.clip(onKey(false)), again = studio.clip(onKey(true));
+    for (int press = 0; press < 2; ++press) {
+        EXPECT_TRUE(studio.player.hotkeyDown("b", {"b", "shift"}));  // the longest chord wins
+        EXPECT_TRUE(studio.player.hotkeyDown("b", {"b"}));
+        EXPECT_EQ(studio.player.isRunning(again), press == 0);
+        studio.run(300);
+        EXPECT_EQ(studio.player.clipTime(once), 300);
+    }
+    EXPECT_FALSE(studio.player.hotkeyDown("c", {"c"}));
+}
+
+TEST(ClipTriggerEngine, KnowsItsClipsThroughUndo) {
+    Studio studio;
+    const QString clip = studio.clip();
+    studio.player.selectClip(clip);
+    studio.editor.renameClip(clip, " Wink ");
+    studio.player.playClip(clip);
+    studio.run(200);
+    studio.commands.undo();
+    EXPECT_EQ(studio.player.selectedClip()->name, "Nod");
+    EXPECT_EQ(studio.player.clipTime(clip), 200);
+
+    studio.editor.removeClip(clip);
+    EXPECT_EQ(studio.player.selectedClip(), nullptr);
+    EXPECT_FALSE(studio.player.hasRunningClips());
+}
+
+TEST(ClipEditor, RecordsABlink) {
+    Studio studio;
+    studio.editor.addClip();
+    const QString clip = studio.player.selectedClip()->id;
+    for (const double y : {0.0, 6.0, 0.0}) {
+        studio.shape(y);
+        studio.editor.addKey(clip);
+    }
+    ASSERT_EQ(studio.player.selectedClip()->duration(), 1000);
+    EXPECT_EQ(studio.player.clipTime(clip), 1000);
+    studio.player.seekTo(clip, 500);
+    EXPECT_NEAR(studio.shapeNow(), 6, 1e-4);
+
+    studio.shape(9);
+    studio.player.playClip(clip);
+    studio.editor.recaptureKey(clip, studio.player.selectedClip()->keys[1].id);
+    EXPECT_FALSE(studio.player.isRunning(clip));
+    EXPECT_EQ(studio.player.selectedClip()->keys[1].deltas.get(studio.layer)->at(1).y(), 9);
+
+    studio.editor.begin();
+    for (const double length : {1200.0, 1500.0})
+        studio.editor.change(clip, ClipEditor::Shows::timing, [&](AnimationClip& edited) { edited.keys[2].t = length; });
+    studio.editor.end();
+    EXPECT_EQ(studio.commands.undoList().size(), 6u);
+    studio.commands.undo();
+    EXPECT_EQ(studio.player.selectedClip()->duration(), 1000);
+}
+
+TEST(ClipEditor, NamesFollowTheTriggerUntilTheArtistGivesOne) {
+    Studio studio;
+    studio.editor.addClip();
+    const QString first = studio.player.selectedClip()->id;
+    studio.editor.addClip();
+    const QString clip = studio.player.selectedClip()->id;
+    const auto record = [&] { return studio.clips().findById(clip); };
+    EXPECT_EQ(record()->name, "Animation manual 2");
+    studio.editor.setTriggerHotkey(clip, "control+b");
+    EXPECT_EQ(record()->name, "Animation hotkey CONTROL+B 1");
+    EXPECT_TRUE(record()->enabled);
+    EXPECT_TRUE(studio.player.hotkeyDown("b", {"control"}) == false);  // nothing to play yet
+    studio.editor.setTriggerKind(clip, AnimTrigger::expression);       // none is selected
+    EXPECT_EQ(record()->triggerSettings.type, AnimTrigger::hotkey);
+    studio.editor.renameClip(clip, "Wave");
+    studio.editor.setTriggerKind(clip, AnimTrigger::manual);
+    EXPECT_EQ(record()->name, "Wave");
+    EXPECT_FALSE(record()->enabled);
+    studio.editor.removeClip(first);
+    studio.editor.addClip();
+    EXPECT_EQ(studio.player.selectedClip()->name, "Animation manual 1");
+}
+
+}  // namespace
+}  // namespace quillo

@@ -1,0 +1,194 @@
+#include "app/animation/panels/animation/animation_panel.h"
+
+#include <cmath>
+
+#include "app/animation/clips/clip_editor.h"
+#include "app/animation/clips/clip_trigger_engine.h"
+#include "app/animation/model/clips/clip_timing.h"
+#include "app/animation/panels/animation/clip_timing_view.h"
+#include "app/animation/panels/animation/trigger_settings.h"
+#include "app/document/model/document_state.h"
+#include "app/engine/context/delete_target_service.h"
+#include "app/engine/context/editor_context.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/motion_messages.h"
+#include "app/l10n/pose_messages.h"
+#include "app/l10n/settings_messages.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/ui/kit/icon_button.h"
+#include "app/ui/kit/number_slider.h"
+#include "app/ui/kit/row.h"
+#include "app/ui/kit/row_parts.h"
+#include "app/ui/kit/segmented.h"
+#include "app/ui/kit/text.h"
+#include "app/ui/kit/text_field.h"
+#include "app/ui/kit/tool_card.h"
+#include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
+
+namespace quillo {
+
+AnimationPanel::AnimationPanel(EditorContext& session)
+    : session_(session), editor_(session.part<ClipEditor>()), player_(session.part<ClipTriggerEngine>()) {
+    showName();
+}
+
+View AnimationPanel::build() {
+    watch(player_, [this] {
+        showName();
+        requestRebuild();
+    });
+    watch(session_.document.selection);
+    watch(session_.document.part<MeshStore>());
+    const AnimationClip* const clip = player_.selectedClip();
+    return view<KToolCard>(
+        {.title = motionMessages().animation(),
+         .key = "animation",
+         .sections = {
+             clipSection(clip),
+             when(clip, [&] { return keysSection(*clip); }),
+             when(clip && !clip->keys.empty(), [&] {
+                 return toolSection({.title = motionMessages().timingProfile(),
+                                     .width = KToolWidth::flex,
+                                     .content = widget<ClipTimingView>(
+                                         [this] { return std::make_unique<ClipTimingView>(session_); }),
+                                     .padded = false});
+             })}});
+}
+
+// ---- The clip ----
+
+/// The field follows the clip, unless the artist has typed another name.
+void AnimationPanel::showName() {
+    const AnimationClip* const clip = player_.selectedClip();
+    const QString id = clip ? clip->id : QString(), name = clip ? clip->name : QString();
+    const bool isTyped = id == shownClip_ && name_.text() != shownName_;
+    shownClip_ = id;
+    shownName_ = name;
+    if (!isTyped) name_.setText(name);
+}
+
+void AnimationPanel::finish() {
+    if (const AnimationClip* const clip = player_.selectedClip()) editor_.renameClip(clip->id, name_.text());
+    player_.selectClip(std::nullopt);
+}
+
+View AnimationPanel::clipActions(const AnimationClip* clip) {
+    const MotionMessages say = motionMessages();
+    const bool canKey = editor_.canKey();
+    std::vector<KStripAction> actions{{.label = say.newClip(),
+                                       .tooltip = canKey ? say.aNewClipOnTheSelectedLayer() : say.selectALayerWithACage(),
+                                       .enabled = canKey,
+                                       .onTap = [this] { editor_.addClip(); }}};
+    if (clip) {
+        actions.push_back({.label = say.deleteClip(),
+                           .tooltip = say.discardThisAnimation(),
+                           .onTap = [this, id = clip->id] { editor_.removeClip(id); }});
+        actions.push_back({.label = commonMessages().done(),
+                           .tooltip = say.keepThisAnimationAsSetUpAnd(),
+                           .onTap = [this] { finish(); },
+                           .color = appThemeTokensOf(this).colors.textPrimary});
+    }
+    return view<KActionStrip>({.actions = std::move(actions)});
+}
+
+View AnimationPanel::clipSection(const AnimationClip* clip) {
+    return toolSection({.title = motionMessages().clip(),
+                        .width = KToolWidth::wide,
+                        .content = column({
+                            clipActions(clip),
+                            clip ? inspector(*clip) : Views{},
+                        }),
+                        .padded = false});
+}
+
+Views AnimationPanel::inspector(const AnimationClip& clip) {
+    const MotionMessages say = motionMessages();
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const QString id = clip.id;
+    const double label = labelColumnWidth(this, {commonMessages().name(), commonMessages().duration()});
+    const bool hasSpan = clip.keys.size() >= 2;
+    const auto revert = [this] { name_.setText(shownName_); };
+    return {
+        row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0, 0, 0}},
+            {view<KText>({.text = commonMessages().name(), .style = &TextStyleSet::bodySecondary}).width(label),
+             view<KTextField>({.text = name_,
+                               .label = say.clipName(),
+                               .dense = true,
+                               .onSubmit =
+                                   [this, id, revert](const QString& name) {
+                                       editor_.renameClip(id, name);
+                                       revert();  // as it was taken
+                                   },
+                               .onEscape = revert})
+                 .expand()})
+            .height(theme.sizes.row),
+        view<KNumberSlider>(
+            {.label = commonMessages().duration(),
+             .value = clip.duration() / 1000,
+             .min = 0.1,
+             .max = 60,
+             .step = 0.1,
+             .format = {.decimals = 1, .unit = say.secondsUnit()},
+             .tooltip = hasSpan ? say.howLongTheWholeClipPlaysThe() : say.addTwoKeysFirst(),
+             .labelWidth = label,
+             .onChangeStart = [this] { editor_.begin(); },
+             .onChanged =
+                 [this, id](double seconds) {
+                     editor_.change(id, ClipEditor::Shows::timing,
+                                    [&](AnimationClip& edited) { setClipDuration(edited, seconds * 1000); });
+                 },
+             .onChangeEnd = [this] { editor_.end(); }})
+            .enabled(hasSpan),
+        widget<TriggerSettings>([this] { return std::make_unique<TriggerSettings>(session_); }).expand(),
+    };
+}
+
+// ---- Keys ----
+
+View AnimationPanel::keysSection(const AnimationClip& clip) {
+    const MotionMessages say = motionMessages();
+    const bool canKey = editor_.canKey();
+    Views rows;
+    for (int i = 0; i < int(clip.keys.size()); ++i) rows.add(keyRow(clip, i));
+    return toolSection({.title = poseMessages().keyframes(),
+                        .width = KToolWidth::regular,
+                        .content = scrolling(column(std::move(rows))).expand(),
+                        .footer = view<KActionStrip>(
+                            {.actions = {{.label = say.addKeyTitle(),
+                                          .tooltip = canKey ? say.theCurrentEditorStateAsTheNext() : say.selectALayerWithACage(),
+                                          .enabled = canKey,
+                                          .onTap = [this, id = clip.id] { editor_.addKey(id); },
+                                          .color = appThemeTokensOf(this).colors.textPrimary}}}),
+                        .padded = false});
+}
+
+View AnimationPanel::keyRow(const AnimationClip& clip, int index) {
+    const MotionMessages say = motionMessages();
+    const QString clipId = clip.id, keyId = clip.keys[std::size_t(index)].id;
+    const QString seconds = QString::number(clip.keys[std::size_t(index)].t / 1000, 'f', 2);
+    const double at = keyTimelinePosition(clip, index) * clip.duration();
+    return view<KRow>(
+               {.title = QStringLiteral("%1 · %2%3").arg(index + 1).arg(seconds, say.secondsUnit()),
+                .trailing = {view<KRowAction>({.label = settingsMessages().update(),
+                                               .onTap = [this, clipId, keyId] { editor_.recaptureKey(clipId, keyId); },
+                                               .tooltip = say.reCaptureThisKeyFromTheCurrent()}),
+                             view<KRowAction>({.label = commonMessages().remove(),
+                                               .onTap = [this, clipId, keyId] { editor_.removeKey(clipId, keyId); },
+                                               .tooltip = say.removeThisKey()})},
+                .selected = !player_.isRunning(clipId) && std::abs(player_.clipTime(clipId) - at) < 1,
+                .tooltip = say.bringUpThisKeysEditorStateSeconds(seconds),
+                .onTap = [this, clipId, keyId] { goToKey(clipId, keyId); }})
+        .key(keyId);
+}
+
+void AnimationPanel::goToKey(const QString& clipId, const QString& keyId) {
+    const AnimationClip* const clip = session_.document.part<ClipStore>().findById(clipId);
+    const auto index = clip ? clip->indexOfKey(keyId) : std::nullopt;
+    if (!index) return;
+    player_.seekTo(clipId, keyTimelinePosition(*clip, *index) * clip->duration());
+    session_.part<DeleteTargetService>().setTarget(
+        [&editor = editor_, clipId, keyId] { editor.removeKey(clipId, keyId); }, this);
+}
+
+}  // namespace quillo

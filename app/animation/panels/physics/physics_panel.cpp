@@ -1,0 +1,214 @@
+#include "app/animation/panels/physics/physics_panel.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+#include "app/animation/panels/physics/physics_tune_view.h"
+#include "app/animation/physics/physics_editor.h"
+#include "app/animation/physics/physics_settings_block.h"
+#include "app/engine/context/editor_context.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/motion_messages.h"
+#include "app/ui/kit/choice_rows.h"
+#include "app/ui/kit/pads.h"
+#include "app/ui/kit/segmented.h"
+#include "app/ui/kit/text.h"
+#include "app/ui/kit/tool_card.h"
+#include "app/ui/view/boxes.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr double kTuneViewWidth = 440;  // its sliders stand side by side, with their figures beside them
+
+bool hasOwnValues(const PhysicsNode& node) {
+    return node.mass || node.frequency || node.damping || node.sag || node.linkFrequency || node.linkDamping ||
+           node.bendFrequency || node.bendDamping;
+}
+
+}  // namespace
+
+PhysicsPanel::PhysicsPanel(EditorContext& session) : session_(session), editor_(session.part<PhysicsEditor>()) {}
+
+bool PhysicsPanel::isNodeMode() const {
+    const PhysicsNode* const node = editor_.focusedNode();
+    return node && hasOwnValues(*node);
+}
+
+View PhysicsPanel::build() {
+    watch(editor_);
+    const PhysicsModel* const body = editor_.model();
+    return view<KToolCard>(
+        {.title = motionMessages().physics(),
+         .key = "physics",
+         .sections = {nodeSection(),
+                      when(body && body->nodes.size() >= 2,
+                           [&] {
+                               return toolSection({.title = commonMessages().response(),
+                                                   .width = KToolWidth::flex,
+                                                   .content = widget<PhysicsTuneView>(
+                                                       [this] { return std::make_unique<PhysicsTuneView>(session_); }),
+                                                   .padded = false})
+                                   .minWidth(kTuneViewWidth);
+                           }),
+                      when(body, [&] { return padSection(); }), when(body, [&] { return settingsSection(); })}});
+}
+
+// ---- The node ----
+
+View PhysicsPanel::nodeSection() {
+    const MotionMessages say = motionMessages();
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const PhysicsModel* const body = editor_.model();
+    const PhysicsNode* const node = editor_.focusedNode();
+    const auto check = [&](QString label, bool value, Callback<void(bool)> change, QString hint = {}) {
+        return row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0}},
+                   {view<KCheckRow>({.label = std::move(label), .value = value, .onChanged = std::move(change)}),
+                    view<KText>({.text = std::move(hint), .style = &TextStyleSet::smallMuted}).expand()})
+            .height(theme.sizes.row);
+    };
+    Views rows;
+    if (editor_.focusedHandle())
+        rows.add(check(say.physicsHandle(), editor_.focusedNode() != nullptr,
+                       [this](bool on) { editor_.setPhysicsOnHandles(on); },
+                       node ? say.removePhysicsFromHandle() : say.addPhysicsToHandle()));
+    if (body)
+        rows.add(check(say.simulate(), editor_.params().enabled, [this](bool on) {
+            PhysicsParams params = editor_.params();
+            params.enabled = on;
+            editor_.applyParams(params, PhysicsEditor::Change::whole);
+        }));
+    if (node) {
+        rows.add(check(say.pinned(), node->fixed,
+                       [this](bool on) {
+                           editor_.applyToSelectedNodes([on](PhysicsNode& edited) { edited.fixed = on; },
+                                                        PhysicsEditor::Change::whole);
+                       },
+                       say.drivenByTheRigNotSimulated()));
+        rows.add(check(say.ownValues(), hasOwnValues(*node), [this](bool on) { editor_.setOwnSettings(on); },
+                       hasOwnValues(*node) ? say.backToTheCageValues() : say.giveThisNodeItsOwnValues()));
+    }
+    const QString hint = !editor_.layer() ? say.selectALayerToGiveItPhysics() : say.placeNodesWithACtrlClick();
+    if (!node)
+        rows.add(row({.padding = {theme.spacing.sm, theme.spacing.xs}},
+                     {view<KText>({.text = hint, .style = &TextStyleSet::smallMuted, .maxLines = 0}).expand()}));
+
+    View bind;
+    if (node) {
+        const bool isBinding = editor_.isBinding();
+        const int bound = int(node->handles.size()) + node->ownedBy.has_value();
+        bind = view<KSegmentedToggles<int>>(
+            {.segments = {{.label = isBinding ? say.binding() : say.bindCount(bound),
+                           .tooltip = isBinding ? say.clickCageNodesToBindPressAgain() : say.bindThisNodeToCageNodes()}},
+             .selected = isBinding ? std::vector<int>{0} : std::vector<int>{},
+             .onToggle = [this](int) { editor_.toggleBindMode(); }});
+    }
+    return toolSection({.title = say.physics(),
+                        .width = KToolWidth::regular,
+                        .content = column(std::move(rows)),
+                        .footer = std::move(bind),
+                        .padded = false});
+}
+
+// ---- The pad ----
+
+View PhysicsPanel::padSection() {
+    const MotionMessages say = motionMessages();
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const PhysicsParams shared = editor_.params();
+    const PhysicsNode* const node = isNodeMode() ? editor_.focusedNode() : nullptr;
+    std::vector<KPointPad::Point> points;
+    for (const PhysicsPadEntry& entry : physicsPadEntries()) {
+        double frequency = shared.*entry.frequency, damping = shared.*entry.damping;
+        if (node) {
+            frequency = (node->*entry.ownFrequency).value_or(frequency);
+            damping = (node->*entry.ownDamping).value_or(damping);
+        }
+        points.push_back({.x = frequencyToPadX(frequency), .y = dampingToPadY(damping), .label = entry.label()});
+    }
+    return toolSection({.title = say.corePhysics(),
+                        .width = KToolWidth::regular,
+                        .content = view<KPointPad>({.points = std::move(points),
+                                                    .onMove = [this](int index, QPointF place) { movePoint(index, place); },
+                                                    .onEnd = [this](int) { finishChange(); },
+                                                    .xLabel = commonMessages().speed(),
+                                                    .yLabel = say.bounce(),
+                                                    .scaleStrip = kPadOff,
+                                                    .color = theme.dynamicCard.styleFor("physics").vertical.text,
+                                                    .label = say.physicsPad()})
+                                       .expand()});
+}
+
+void PhysicsPanel::movePoint(int index, QPointF place) {
+    const PhysicsPadEntry& entry = physicsPadEntries()[std::size_t(index)];
+    const FrequencyDamping value = padToFrequencyDamping(place);
+    if (isNodeMode()) {
+        editor_.applyToSelectedNodes([&](PhysicsNode& node) {
+            node.*entry.ownFrequency = value.frequency;
+            node.*entry.ownDamping = value.damping;
+        });
+        return;
+    }
+    PhysicsParams params = editor_.params();
+    params.*entry.frequency = value.frequency;
+    params.*entry.damping = value.damping;
+    editor_.applyParams(params);
+}
+
+void PhysicsPanel::finishChange() { editor_.commitEdit(); }
+
+// ---- Settings ----
+
+KNumberSlider::Props PhysicsPanel::slider(const PhysicsSliderSpec& spec) {
+    double value = spec.get(editor_.params());
+    if (spec.own && isNodeMode()) value = (editor_.focusedNode()->*spec.own).value_or(value);
+    return {.label = spec.label(),
+            .value = value,
+            .min = spec.min,
+            .max = spec.max,
+            .format = {.decimals = spec.decimals},
+            .onChanged = [this, &spec](double chosen) { setValue(spec, chosen); },
+            .onChangeEnd = [this] { finishChange(); }};
+}
+
+void PhysicsPanel::setValue(const PhysicsSliderSpec& spec, double value) {
+    if (value < spec.offBelow) value = spec.min;
+    if (spec.own && isNodeMode()) {
+        editor_.applyToSelectedNodes([&](PhysicsNode& node) { node.*spec.own = value; });
+        return;
+    }
+    PhysicsParams params = editor_.params();
+    spec.set(params, value);
+    editor_.applyParams(params);
+}
+
+View PhysicsPanel::settingsSection() {
+    const MotionMessages say = motionMessages();
+    std::vector<KNumberSlider::Props> sliders;
+    for (const PhysicsSliderSpec& spec : physicsSliderSpecs()) sliders.push_back(slider(spec));
+    return toolSection(
+        {.title = say.physicsSettings(),
+         .width = KToolWidth::regular,
+         .content = column({alignedSliders(this, std::move(sliders))}),
+         .footer = view<KActionStrip>(
+             {.actions = {{.icon = "copy", .tooltip = say.copyThesePhysicsSettings(), .onTap = [this] { copySettings(); }},
+                          {.icon = "clipboard",
+                           .tooltip = say.pasteCopiedPhysicsSettingsHere(),
+                           .onTap = [this] { pasteSettings(); }}}}),
+         .padded = false});
+}
+
+void PhysicsPanel::copySettings() {
+    if (editor_.model()) QGuiApplication::clipboard()->setText(physicsSettingsBlockText(editor_.params()));
+}
+
+/// Pasting never switches a layer's physics on or off.
+void PhysicsPanel::pasteSettings() {
+    std::optional<PhysicsParams> params = parsePhysicsSettingsBlock(QGuiApplication::clipboard()->text());
+    if (!params) return;
+    params->enabled = editor_.params().enabled;
+    editor_.applyParams(*params, PhysicsEditor::Change::whole);
+}
+
+}  // namespace quillo

@@ -3,6 +3,7 @@
 #include <functional>
 
 #include "app/base/change_notifier.h"
+#include "app/base/lifetime_guard.h"
 #include "app/files/tracker/tracker_entries.h"
 
 namespace quillo {
@@ -11,6 +12,8 @@ namespace quillo {
 class MocapLibrary : public ChangeNotifier {
 public:
     const TrackerDataSet& data() const { return data_; }
+    /// Reads as dead once the document is closed.
+    WeakGuard watch() const { return guard_.watch(); }
 
     void replaceAll(TrackerDataSet data) {
         data_ = std::move(data);
@@ -18,11 +21,15 @@ public:
     }
     void update(const std::function<void(TrackerDataSet&)>& edit) {
         edit(data_);
+        edited.notify();
         notifyListeners();
     }
+    /// What was changed has to be saved, whether it can be undone or not.
+    Signal<> edited;
 
 private:
     TrackerDataSet data_;
+    LifetimeGuard guard_;
 };
 
 }  // namespace quillo

@@ -31,7 +31,8 @@ std::vector<TrackerFrame::Point> pointsFromJson(const Json& list) {
     points.reserve(list.size());
     for (const Json& element : list)
         if (element.is_array() && element.size() > 2)
-            points.push_back({readJson<double>(element[0]), readJson<double>(element[1]), readJson<double>(element[2])});
+            points.push_back(
+                {readJson<double>(element[0]), readJson<double>(element[1]), readJson<double>(element[2])});
     return points;
 }
 

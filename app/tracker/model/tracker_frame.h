@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -17,7 +18,7 @@ struct TrackerFrame {
     using Point = std::array<double, 3>;
     static constexpr Transform kIdentity{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
 
-    qint64 time = 0;  // milliseconds, in a recording from its start
+    qint64 time = 0;                            // milliseconds, in a recording from its start
     OrderedMap<QString, double> blendShapes{};  // 0 to 1; a shape that is absent has no value, not 0
     Transform headTransform = kIdentity;
     std::vector<Point> points{};  // the face, in the tracker's coordinates
@@ -25,6 +26,9 @@ struct TrackerFrame {
 
     friend bool operator==(const TrackerFrame&, const TrackerFrame&) = default;
 };
+
+/// A frame on its way from the tracker to all who follow it; never null.
+using TrackerFramePtr = std::shared_ptr<const TrackerFrame>;
 
 /// {"t", "bs", "tx", "pc", "label"}
 Json trackerFrameToCompactJson(const TrackerFrame& frame);

@@ -12,8 +12,9 @@ std::string rewritten(const char* text) {
 }
 
 TEST(TrackerFrame, CompactFormComesBack) {
-    const char* text = R"({"t":40,"bs":{"jawOpen":0.5,"a":1.0},"tx":[1.0,2.0,3.0,4.0,5.0,6.0,7.0,8.0,9.0,10.0,11.0,12.0,13.0,14.0,15.0,16.0],)"
-                       R"("pc":[[1.0,2.0,3.0]],"label":"smile"})";
+    const char* text =
+        R"({"t":40,"bs":{"jawOpen":0.5,"a":1.0},"tx":[1.0,2.0,3.0,4.0,5.0,6.0,7.0,8.0,9.0,10.0,11.0,12.0,13.0,14.0,15.0,16.0],)"
+        R"("pc":[[1.0,2.0,3.0]],"label":"smile"})";
     const TrackerFrame frame = trackerFrameFromCompactJson(parseJson(text));
     EXPECT_EQ(jsonText(trackerFrameToCompactJson(frame)).toStdString(), text);
 }
@@ -28,15 +29,16 @@ TEST(TrackerFrame, ForgivesWhatOlderTrackersSent) {
 }
 
 TEST(TrackedKeyframe, ComesBackWithAllThatWasCaptured) {
-    for (const char* text : {
-             R"({"id":"k1","tracking":{"id":"m","name":"M","source":"phone","blendshapes":{},"pointCloud":[],)"
-             R"("headTransform":[1.0,0.0,0.0,0.0,0.0,1.0,0.0,0.0,0.0,0.0,1.0,0.0,0.0,0.0,0.0,1.0],"timestamp":7},)"
-             R"("rigState":{"capturedAt":9,"layers":{"3":{"layerId":3,"translation":[1.0,2.0],"scale":1.5,"opacity":0.5}}},)"
-             R"("cagePose":{"name":"P","layerCageDeltas":{"3":[[1.0,2.0]],"4":[]},"layerOpacity":{"3":0.5},)"
-             R"("layerVisibility":{"3":false},"layerBlendMode":{"3":"multiply"}}})",
-             R"({"id":"k2","tracking":{"id":"m","name":"M","source":"","blendshapes":{},"pointCloud":[],)"
-             R"("headTransform":[1.0,0.0,0.0,0.0,0.0,1.0,0.0,0.0,0.0,0.0,1.0,0.0,0.0,0.0,0.0,1.0],"timestamp":0}})",
-         })
+    for (
+        const char* text : {
+            R"({"id":"k1","tracking":{"id":"m","name":"M","source":"phone","blendshapes":{},"pointCloud":[],)"
+            R"("headTransform":[1.0,0.0,0.0,0.0,0.0,1.0,0.0,0.0,0.0,0.0,1.0,0.0,0.0,0.0,0.0,1.0],"timestamp":7},)"
+            R"("rigState":{"capturedAt":9,"layers":{"3":{"layerId":3,"translation":[1.0,2.0],"scale":1.5,"opacity":0.5}}},)"
+            R"("cagePose":{"name":"P","layerCageDeltas":{"3":[[1.0,2.0]],"4":[]},"layerOpacity":{"3":0.5},)"
+            R"("layerVisibility":{"3":false},"layerBlendMode":{"3":"multiply"}}})",
+            R"({"id":"k2","tracking":{"id":"m","name":"M","source":"","blendshapes":{},"pointCloud":[],)"
+            R"("headTransform":[1.0,0.0,0.0,0.0,0.0,1.0,0.0,0.0,0.0,0.0,1.0,0.0,0.0,0.0,0.0,1.0],"timestamp":0}})",
+        })
         EXPECT_EQ(rewritten<TrackedKeyframe>(text), text);
 }
 

@@ -1,0 +1,43 @@
+#include "app/tracker/drive/live_drive.h"
+
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/live_rig_port.h"
+#include "app/tracker/drive/tracker_drive_settings.h"
+
+namespace quillo {
+
+void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveDriveParts parts) {
+    const auto& takers = session.part<LiveDriveTakers>();
+    const bool steersPackages = !drive.parameters.empty() || !drive.parameterDirections.empty();
+    if (steersPackages && takers.steerKeyPackages) takers.steerKeyPackages(drive.parameters, drive.parameterDirections);
+
+    OrderedSet<QString>& driven = session.part<TrackerDriveSettings>().drivenExpressions;
+    for (const auto& [name, weight] : drive.expressions) {
+        if (weight != 0) driven.insert(name);
+        else driven.erase(name);
+    }
+
+    LiveDriveRequest forwarded{.headRoll = drive.headRoll, .expressions = drive.expressions};
+    if (parts.head) {
+        forwarded.headDirection = drive.headDirection;
+        forwarded.gaze = drive.gaze;
+    }
+    if (parts.expressions) {
+        if (!drive.kernelSample) forwarded.kernelWeights = drive.kernelWeights;
+        else if (takers.predict) forwarded.kernelWeights = takers.predict(*drive.kernelSample);
+    }
+    const bool moves =
+        forwarded.headDirection || forwarded.gaze || forwarded.kernelWeights || !forwarded.expressions.empty();
+    if (moves) session.liveRig.forwardLiveDrive(forwarded);
+}
+
+void resetTrackerDrivenExpressions(EditorContext& session) {
+    LiveDriveRequest neutral;
+    OrderedSet<QString>& driven = session.part<TrackerDriveSettings>().drivenExpressions;
+    for (const QString& name : driven) neutral.expressions.set(name, 0);
+    driven.clear();
+    if (!neutral.expressions.empty()) session.liveRig.forwardLiveDrive(neutral);
+    session.liveRig.forgetTrackedFace();
+}
+
+}  // namespace quillo

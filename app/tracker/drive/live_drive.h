@@ -1,0 +1,48 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "app/engine/session/live_drive_request.h"
+
+namespace quillo {
+
+struct EditorContext;
+
+/// What the session's own controllers make of a drive request: `context.part<LiveDriveTakers>()`. Each is set by the
+/// controller that does it; without one its share is left out.
+struct LiveDriveTakers {
+    explicit LiveDriveTakers(EditorContext&) {}
+
+    /// The input of the trained expression kernel; none without one.
+    std::function<std::optional<KernelSchema>()> kernelSchema{};
+    /// What the kernel makes of a face; none for a face that doesn't fit it.
+    std::function<std::optional<KernelWeightsRequest>(const KernelSample&)> predict{};
+    /// Takes values and directions for the key packages, by name.
+    std::function<void(const OrderedMap<QString, double>& values, const OrderedMap<QString, QPointF>& directions)>
+        steerKeyPackages{};
+};
+
+/// Lets the tracker go of the session's expressions, for who wants to show them as the artist has them:
+/// `context.part<TrackerRelease>()()`.
+struct TrackerRelease {
+    explicit TrackerRelease(EditorContext&) {}
+    void operator()() const {
+        if (release) release();
+    }
+
+    std::function<void()> release{};  // set by whoever drives the session
+};
+
+struct LiveDriveParts {
+    bool head = true;  // with the gaze
+    bool expressions = true;
+};
+
+/// Drives a session's live rig from outside: by a tracker, a peer or the stage.
+void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveDriveParts parts = {});
+
+/// Gives the session's expressions back to it when no tracker drives it any more.
+void resetTrackerDrivenExpressions(EditorContext& session);
+
+}  // namespace quillo

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QStringList>
+
+#include "app/base/task.h"
+
+namespace quillo {
+
+struct EditorContext;
+struct TrackerDataSet;
+
+// The document's mocap library and files. Reading and writing happen in the background; a document that was closed or
+// replaced meanwhile takes nothing. All throw what the user can be told, and then have changed nothing.
+
+/// Lists of frames (.json), which take the place of all snapshots, and clips (.vclip), which become takes. One undo step.
+Task<> importMocapFiles(EditorContext& session, QStringList paths);
+/// Adds all of a mocap set (.qilmocap), as one undo step. Gives unreadNames() of the set.
+Task<QStringList> openMocapSet(EditorContext& session, QString path);
+Task<> saveMocapSet(EditorContext& session, QString path);
+
+/// What of a set can't be read: takes by their names, the rest by that of its entry.
+QStringList unreadNames(const TrackerDataSet& data);
+
+}  // namespace quillo

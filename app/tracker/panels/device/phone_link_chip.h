@@ -1,0 +1,26 @@
+#pragma once
+
+#include <functional>
+
+#include "app/ui/view/panel.h"
+
+namespace quillo {
+
+struct EditorContext;
+class PhoneLinkService;
+
+/// Tells in the title bar which phone is linked, and lets the artist link one or let go of it.
+class PhoneLinkChip final : public Panel {
+public:
+    /// `session` gives the one in front; null when there is none.
+    PhoneLinkChip(PhoneLinkService& link, std::function<EditorContext*()> session);
+
+protected:
+    View build() override;
+
+private:
+    PhoneLinkService& link_;
+    const std::function<EditorContext*()> session_;
+};
+
+}  // namespace quillo

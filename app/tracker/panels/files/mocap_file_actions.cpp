@@ -1,0 +1,71 @@
+#include "app/tracker/panels/files/mocap_file_actions.h"
+
+#include <QFileInfo>
+
+#include "app/base/guarded.h"
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/tracker_messages.h"
+#include "app/tracker/edits/mocap_files.h"
+#include "app/tracker/library/mocap_library.h"
+#include "app/ui/dialogs/file_picker.h"
+
+namespace quillo {
+
+namespace {
+
+const QString kSetExtension = QStringLiteral("qilmocap");
+
+}  // namespace
+
+Task<QString> importMocap(EditorContext& session) {
+    const WeakGuard alive = session.document.part<MocapLibrary>().watch();
+    const QStringList kinds{QStringLiteral("json"), QStringLiteral("vclip"), kSetExtension};
+    const QStringList paths = co_await pickFiles(kinds, trackerMessages().addMocap());
+    if (!alive || paths.isEmpty()) co_return QString();
+    const QString name = QFileInfo(paths.front()).fileName();
+    QString failure;
+    try {
+        co_await importMocapFiles(session, paths);
+        co_return trackerMessages().mocapLoadedNameFiles(name, paths.size());
+    } catch (...) {
+        failure = currentErrorText();
+    }
+    co_return commonMessages().couldNotLoadNameError(name, failure);
+}
+
+Task<QString> loadMocapSet(EditorContext& session) {
+    const WeakGuard alive = session.document.part<MocapLibrary>().watch();
+    const QStringList kinds{kSetExtension};
+    const QString path = co_await pickFile(kinds, trackerMessages().loadMocap());
+    if (!alive || path.isEmpty()) co_return QString();
+    const QString name = QFileInfo(path).fileName();
+    QString failure;
+    try {
+        const QStringList unread = co_await openMocapSet(session, path);
+        if (unread.isEmpty()) co_return trackerMessages().mocapLoadedNameFiles(name, 1);
+        co_return trackerMessages().couldNotReadNames(unread.join(QStringLiteral(", ")));
+    } catch (...) {
+        failure = currentErrorText();
+    }
+    co_return commonMessages().couldNotLoadNameError(name, failure);
+}
+
+Task<QString> exportMocapSet(EditorContext& session) {
+    const WeakGuard alive = session.document.part<MocapLibrary>().watch();
+    const QString title = trackerMessages().exportMocapTitle();
+    const QString suggestion = QStringLiteral("mocap.") + kSetExtension;
+    const QString path = co_await pickFileToSave(title, QString(), suggestion, kSetExtension);
+    if (!alive || path.isEmpty()) co_return QString();
+    QString failure;
+    try {
+        co_await saveMocapSet(session, path);
+        co_return QString();
+    } catch (...) {
+        failure = currentErrorText();
+    }
+    co_return commonMessages().couldNotSaveError(failure);
+}
+
+}  // namespace quillo

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "app/tracker/panels/points/face_cloud.h"
+#include "app/tracker/playback/mocap_controller.h"
+#include "app/ui/kit/control.h"
+#include "app/ui/kit/wheel_steps.h"
+
+namespace quillo {
+
+/// The face that drives the session, on black. A drag moves it, with Ctrl it turns it (not while the phone does), the
+/// wheel brings it nearer; the first face is shown whole. Arrow keys, + and - do the same.
+class MocapPointCloudView final : public KControl {
+    Q_OBJECT
+
+public:
+    enum class Shows { pointsOnly, headAndGaze };
+    MocapPointCloudView(EditorContext& session, Shows shows);
+
+    ControlInfo info() const override;
+
+    /// What it shows at this moment.
+    PointCloudPainting painting() const;
+
+protected:
+    void paint(QPainter& painter) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    enum class Drag { none, orbit, pan };
+
+    void follow();
+    void lookAhead();
+    void fitZoom();
+    void move(Drag kind, QPointF by);
+    void zoomBy(double factor);
+    QMatrix4x4 viewMatrix() const;
+    TrackerFrame::Transform head() const;
+
+    EditorContext& session_;
+    const Shows shows_;
+    MocapController& mocap_;
+
+    double yaw_ = 0;  // radians
+    double pitch_ = 0;
+    double zoom_ = 1;
+    QPointF pan_;
+    bool needsFit_ = true;
+    QMatrix4x4 base_;
+    Drag drag_ = Drag::none;
+    QPointF pointer_;
+    MocapSourceMode mode_;
+    TrackerFramePtr shown_;
+    ListenerScope listeners_;
+};
+
+}  // namespace quillo

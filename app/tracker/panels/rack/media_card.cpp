@@ -1,0 +1,104 @@
+#include "app/tracker/panels/rack/media_card.h"
+
+#include <QPointer>
+
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/files/tracker/frame_index.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/motion_messages.h"
+#include "app/l10n/tracker_messages.h"
+#include "app/tracker/library/mocap_library.h"
+#include "app/tracker/link/phone_link_service.h"
+#include "app/tracker/panels/files/mocap_file_actions.h"
+#include "app/tracker/playback/mocap_controller.h"
+#include "app/ui/kit/row_parts.h"
+#include "app/ui/kit/segmented.h"
+#include "app/ui/kit/text.h"
+#include "app/ui/view/boxes.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr qint64 kLongTake = 5000;  // frames; longer ones are read from their file while they play
+
+View value(QString label, QString text) {
+    return view<KLabelValueRow>({.label = std::move(label), .value = std::move(text)});
+}
+
+QString seconds(qint64 milliseconds) { return QStringLiteral("%1s").arg(double(milliseconds) / 1000, 0, 'f', 1); }
+
+View action(QString label, Callback<void()> onTap, bool isEnabled = true) {
+    KActionStrip::Props strip;
+    strip.actions.push_back({.label = std::move(label), .enabled = isEnabled, .onTap = std::move(onTap)});
+    return view<KActionStrip>(std::move(strip));
+}
+
+}  // namespace
+
+// ---- What drives the face ----
+
+MediaInfoSection::MediaInfoSection(EditorContext& session)
+    : link_(session.part<PhoneLinkService>()), mocap_(session.part<MocapController>()) {}
+
+View MediaInfoSection::build() {
+    watch(link_);
+    watch(mocap_.state());
+    Views rows;
+    if (link_.state() != PhoneLinkService::State::disconnected) {
+        rows.add(value(trackerMessages().phone(), link_.name()));
+        if (const auto silence = link_.silence()) rows.add(value(motionMessages().lag(), seconds(silence->count())));
+    }
+    if (const Recording* take = mocap_.mode() == MocapSourceMode::recorded ? mocap_.recording() : nullptr) {
+        const qint64 duration = mocap_.take() ? mocap_.take()->duration() : 0;
+        const double rate = duration < 1 ? 0 : double(mocap_.frameCount() - 1) * 1000 / double(duration);
+        rows.add(value(commonMessages().name(), take->name().isEmpty() ? QStringLiteral("—") : take->name()));
+        rows.add(value(commonMessages().frames(), QString::number(mocap_.frameCount())));
+        rows.add(value(commonMessages().duration(), seconds(duration)));
+        rows.add(value(trackerMessages().rate(), QStringLiteral("%1 fps").arg(rate, 0, 'f', 1)));
+        if (mocap_.frameCount() > kLongTake)
+            rows.add(value(trackerMessages().playback(), trackerMessages().streamed()));
+    }
+    if (rows.empty())
+        rows.add(view<KText>({.text = motionMessages().noClipsLoadedLoadMocapRecordingsFirst(),
+                              .style = &TextStyleSet::smallMuted,
+                              .maxLines = 0}));
+    return column(std::move(rows));
+}
+
+// ---- Files ----
+
+MediaFilesSection::MediaFilesSection(EditorContext& session)
+    : session_(session), library_(session.document.part<MocapLibrary>()) {}
+
+View MediaFilesSection::build() {
+    watch(library_);
+    watch(session_.document.layers);
+    const bool hasDocument = session_.document.layers.document();
+    const auto doing = [this](Task<QString> (*action)(EditorContext&)) {
+        return [this, action] { spawn(run(action(session_)), "MediaFilesSection"); };
+    };
+    return column({
+        action(trackerMessages().addMocap(), doing(importMocap), hasDocument),
+        action(trackerMessages().loadMocap(), doing(loadMocapSet), hasDocument),
+        action(trackerMessages().exportMocap(), doing(exportMocapSet), !library_.data().isEmpty()),
+        spring(),
+        when(!status_.isEmpty(),
+             [&] {
+                 const double side = appThemeTokensOf(this).spacing.sm;
+                 return column({.padding = {side, side}},
+                               {view<KText>({.text = status_, .style = &TextStyleSet::smallMuted, .maxLines = 0})});
+             }),
+    });
+}
+
+Task<> MediaFilesSection::run(Task<QString> action) {
+    const QPointer<MediaFilesSection> alive(this);
+    const QString told = co_await std::move(action);
+    if (!alive) co_return;
+    status_ = told;
+    requestRebuild();
+}
+
+}  // namespace quillo

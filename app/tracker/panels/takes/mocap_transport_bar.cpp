@@ -1,0 +1,80 @@
+#include "app/tracker/panels/takes/mocap_transport_bar.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/engine/context/editor_context.h"
+#include "app/files/tracker/frame_index.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/motion_messages.h"
+#include "app/l10n/stage_messages.h"
+#include "app/l10n/tracker_messages.h"
+#include "app/ui/kit/icon_button.h"
+#include "app/ui/kit/slider.h"
+#include "app/ui/kit/text_block.h"
+#include "app/ui/view/boxes.h"
+
+namespace quillo {
+
+namespace {
+
+QString positionText(const MocapController& mocap, int frame) {
+    const QString seconds = QString::number(double(mocap.take()->timeOf(frame)) / 1000, 'f', 2);
+    return trackerMessages().currentTotalSecondsS(frame + 1, mocap.frameCount(), seconds);
+}
+
+}  // namespace
+
+QString takePositionText(const MocapController& mocap) {
+    return mocap.frameCount() > 0 ? positionText(mocap, mocap.frameIndex()) : QStringLiteral("—");
+}
+
+double takePositionWidth(const MocapController& mocap, const ThemeTokens& theme) {
+    if (mocap.frameCount() == 0) return -1;
+    const QString last = positionText(mocap, mocap.frameCount() - 1);
+    int widest = 0;
+    for (char16_t digit = u'0'; digit <= u'9'; ++digit) {  // they differ in width
+        QString text = last;
+        std::ranges::replace_if(text, [](QChar each) { return each.isDigit(); }, QChar(digit));
+        widest = std::max(widest, textWidth(text, TextStyleSet(theme).bodySecondary()));
+    }
+    return widest;
+}
+
+MocapTransportBar::MocapTransportBar(EditorContext& session) : mocap_(session.part<MocapController>()) {}
+
+View MocapTransportBar::build() {
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    watch(mocap_.state());
+    if (mocap_.frameCount() == 0) return {};
+
+    const bool isSource = mocap_.mode() == MocapSourceMode::recorded;
+    const QString playText = !isSource            ? stageMessages().pickMediaAsTheSourceToPlay()
+                             : mocap_.isPlaying() ? commonMessages().pause()
+                                                  : commonMessages().play();
+    const bool loops = mocap_.loops();
+    KSlider::Props slider{.valueText = live(mocap_, [this] { return takePositionText(mocap_); }),
+                          .valueTextWidth = takePositionWidth(mocap_, theme),
+                          .name = motionMessages().frame(),
+                          .value = live(mocap_, [this] { return double(mocap_.frameIndex()); }),
+                          .max = double(std::max(mocap_.frameCount() - 1, 1)),
+                          .step = 1,
+                          .onChanged = [this](double frame) { mocap_.seekToFrame(int(std::lround(frame))); }};
+    return row({.gap = theme.spacing.xs, .padding = {theme.spacing.sm, 0}, .fill = theme.colors.bgPanel},
+               {
+                   view<KIconButton>({.icon = mocap_.isPlaying() ? Icon("pause") : Icon("play"),
+                                      .tooltip = playText,
+                                      .onTap = [this] { mocap_.togglePlay(); }})
+                       .enabled(isSource),
+                   view<KIconButton>(
+                       {.icon = "repeat",
+                        .tooltip = loops ? trackerMessages().playOnce() : trackerMessages().loopPlayback(),
+                        .active = loops,
+                        .onTap = [this, loops] { mocap_.setLoop(!loops); }})
+                       .enabled(isSource),
+                   view<KSlider>(std::move(slider)).enabled(isSource).expand(),
+               })
+        .height(theme.sizes.row);
+}
+
+}  // namespace quillo

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <functional>
+
+#include "app/base/signal.h"
+#include "app/engine/context/editor_part.h"
+#include "app/tracker/model/tracker_frame.h"
+
+namespace quillo {
+
+struct EditorContext;
+class MocapController;
+
+/// Passes each new frame of the session on: to all who follow its frames, such as figures on the stage, and to its
+/// own rig: `context.part<MocapBridge>()`.
+class MocapBridge final : public EditorPart {
+public:
+    explicit MocapBridge(EditorContext& session);
+
+    Signal<TrackerFramePtr> frames;
+    /// Whether somebody else moves the rig at this moment.
+    std::function<bool()> isBlocked{};
+
+private:
+    void passOn();
+
+    EditorContext& session_;
+    MocapController& mocap_;
+    TrackerFramePtr seen_;
+    Subscription changes_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+#include "app/base/change_notifier.h"
+#include "app/base/ordered_map.h"
+#include "app/engine/context/editor_part.h"
+#include "app/files/tracker/recording.h"
+
+namespace quillo {
+
+struct EditorContext;
+class FrameIndex;
+class MocapLibrary;
+
+enum class MocapSourceMode { live, manual, recorded };
+
+/// Says which tracker frame drives the session at this moment, and plays takes: `context.part<MocapController>()`.
+/// Listeners are told of every change, also of each frame; panels rather listen to state().
+class MocapController final : public ChangeNotifier, public EditorPart {
+public:
+    struct Inputs {
+        const Signal<TrackerFramePtr>* phone = nullptr;  // null: nothing ever comes live
+        std::function<void()> requestTick{};             // a take begins to play: advance() is needed
+        std::function<void(const QString&)> tellFailure{};
+    };
+    explicit MocapController(EditorContext&) : MocapController(Inputs{}) {}
+    explicit MocapController(Inputs inputs);
+
+    MocapSourceMode mode() const { return mode_; }
+    const TrackerFramePtr& currentFrame() const { return currentFrame_; }
+    /// Tells of everything but the frames that follow each other.
+    const ChangeNotifier& state() const { return state_; }
+
+    /// Follows the phone.
+    void goLive();
+    /// Shows one frame, such as a captured one.
+    void setManualFrame(TrackerFrame frame);
+    /// Makes a take the source, at its first frame.
+    void playRecording(const Recording& recording);
+    /// Back to the take that was played last, or to the library's first. Nothing when there is none.
+    void selectRecordedSource(const MocapLibrary& library);
+
+    // The take. It stays loaded while another source drives.
+
+    /// Null before the first one.
+    const Recording* recording() const { return recording_ ? &*recording_ : nullptr; }
+    /// Null when there is none, or when it is damaged.
+    const std::shared_ptr<const FrameIndex>& take() const { return take_; }
+    int frameCount() const;
+    int frameIndex() const { return index_; }
+    double playhead() const { return playhead_; }  // milliseconds
+    bool isPlaying() const { return isPlaying_; }
+    bool loops() const { return loops_; }
+
+    /// Throws FrameFileError for a damaged frame.
+    TrackerFramePtr frameAt(int frame);
+
+    // Whoever plays or seeks wants to see the take: it becomes the source.
+    void togglePlay();
+    void setLoop(bool loops);
+    /// The nearest frame that there is.
+    void seekToFrame(int frame);
+    /// Plays on for that time, as far as it plays; at most 100 ms.
+    void advance(double milliseconds);
+
+    /// Rises when another take is loaded or a frame is set by hand.
+    const ValueNotifier<int>& revision() const { return revision_; }
+
+    void reset() override;
+
+private:
+    void setLiveFrame(const TrackerFramePtr& frame);
+    void resetPlayback();
+    void bumpRevision() { revision_.set(revision_.value() + 1); }
+    void showFrame(int frame);
+    void tellState();
+    void stopFor(const QString& failure);
+
+    const Inputs with_;
+    MocapSourceMode mode_ = MocapSourceMode::manual;
+    TrackerFramePtr currentFrame_ = std::make_shared<const TrackerFrame>();
+    std::optional<Recording> recording_;
+    std::shared_ptr<const FrameIndex> take_;
+    OrderedMap<int, TrackerFramePtr> decoded_;  // the latest frames of the take, in the order of their decoding
+    int index_ = 0;
+    double playhead_ = 0;
+    bool isPlaying_ = false;
+    bool loops_ = false;
+    ValueNotifier<int> revision_{0};
+    ChangeNotifier state_;
+    Subscription phone_;
+};
+
+}  // namespace quillo

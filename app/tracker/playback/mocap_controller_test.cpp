@@ -1,0 +1,156 @@
+#include <gmock/gmock.h>
+
+#include "app/engine/context/editing_session_testing.h"
+#include "app/files/tracker/frame_file.h"
+#include "app/tracker/drive/tracker_drive_settings.h"
+#include "app/tracker/library/mocap_library.h"
+#include "app/tracker/playback/mocap_bridge.h"
+#include "app/tracker/playback/mocap_controller.h"
+
+using namespace quillo;
+
+namespace {
+
+/// A take with frames at these times; the label tells the time that was stored.
+Recording takeAt(const std::vector<qint64>& times) {
+    std::vector<TrackerFrame> frames;
+    for (const qint64 time : times) frames.push_back({.time = time, .label = QString::number(time)});
+    return Recording("Take", writeVFramesFile(frames));
+}
+
+struct MocapPlayer : testing::Test {
+    Signal<TrackerFramePtr> phone;
+    QStringList failures;
+    int ticks = 0;
+    MocapController mocap{{.phone = &phone,
+                           .requestTick = [this] { ++ticks; },
+                           .tellFailure = [this](const QString& text) { failures += text; }}};
+
+    QString shown() const { return mocap.currentFrame()->label.value_or("none"); }
+};
+
+TEST_F(MocapPlayer, PlaysToTheEndOrRound) {
+    mocap.playRecording(takeAt({5000, 5040, 5040, 5080, 5150}));
+    EXPECT_EQ(mocap.mode(), MocapSourceMode::recorded);
+    EXPECT_EQ(mocap.currentFrame()->time, 0) << "a take begins at 0";
+    mocap.advance(50);
+    EXPECT_EQ(mocap.frameIndex(), 0) << "stands still until it plays";
+
+    mocap.togglePlay();
+    EXPECT_EQ(ticks, 1);
+    mocap.advance(50);
+    EXPECT_EQ(mocap.frameIndex(), 2) << "the last of equal times";
+    mocap.advance(-10);
+    EXPECT_EQ(mocap.playhead(), 50);
+    mocap.advance(500);
+    EXPECT_EQ(mocap.playhead(), 150) << "100 ms at most";
+    EXPECT_FALSE(mocap.isPlaying());
+    EXPECT_EQ(shown(), "5150");
+
+    mocap.togglePlay();
+    EXPECT_EQ(mocap.frameIndex(), 0) << "from the start again";
+    mocap.setLoop(true);
+    mocap.advance(100);
+    mocap.advance(100);
+    EXPECT_TRUE(mocap.isPlaying());
+    EXPECT_EQ(mocap.playhead(), 0);
+    EXPECT_EQ(shown(), "5000");
+}
+
+TEST_F(MocapPlayer, SortsAndSeeks) {
+    mocap.playRecording(takeAt({30, 10, 20}));
+    EXPECT_EQ(shown(), "10");
+    mocap.seekToFrame(42);
+    EXPECT_EQ(shown(), "30");
+    EXPECT_EQ(mocap.playhead(), 20);
+    mocap.seekToFrame(-1);
+    EXPECT_EQ(shown(), "10");
+}
+
+TEST_F(MocapPlayer, FollowsOneSource) {
+    int told = 0;
+    const Subscription listener = mocap.listen([&] { ++told; });
+    const auto live = std::make_shared<const TrackerFrame>(TrackerFrame{.label = "live"});
+    phone.notify(live);
+    EXPECT_EQ(shown(), "none");
+    EXPECT_EQ(told, 1) << "told in every mode";
+    mocap.goLive();
+    phone.notify(live);
+    EXPECT_EQ(mocap.currentFrame(), live);
+    mocap.setManualFrame({.label = "hand"});
+    phone.notify(live);
+    EXPECT_EQ(shown(), "hand");
+
+    MocapLibrary library;
+    mocap.selectRecordedSource(library);
+    EXPECT_EQ(mocap.mode(), MocapSourceMode::manual) << "no take there";
+    library.update([](TrackerDataSet& data) { data.recordings.push_back(takeAt({1, 2})); });
+    mocap.selectRecordedSource(library);
+    EXPECT_EQ(shown(), "1");
+    mocap.seekToFrame(1);
+    mocap.goLive();
+    mocap.selectRecordedSource(library);
+    EXPECT_EQ(shown(), "1");
+    EXPECT_EQ(mocap.mode(), MocapSourceMode::recorded);
+}
+
+TEST_F(MocapPlayer, KeepsFewFramesDecoded) {
+    std::vector<qint64> times(200);
+    std::iota(times.begin(), times.end(), 0);
+    mocap.playRecording(takeAt(times));
+    std::vector<std::weak_ptr<const TrackerFrame>> frames;
+    for (int i = 0; i < 200; ++i) {
+        frames.push_back(mocap.frameAt(i));
+        mocap.frameAt(std::max(0, i - 50));  // asking again saves none
+    }
+    EXPECT_EQ(std::count_if(frames.begin(), frames.end(), [](const auto& frame) { return !frame.expired(); }), 91)
+        << "90 and the one that is shown";
+}
+
+TEST_F(MocapPlayer, StopsAtDamage) {
+    QByteArray file = writeVFramesFile(
+        std::vector<TrackerFrame>{{.time = 0, .label = "a"}, {.time = 10, .label = "b"}, {.time = 50, .label = "c"}});
+    file[file.lastIndexOf('b')] = char(0xFF);
+    mocap.playRecording(Recording("Take", file));
+    mocap.togglePlay();
+    mocap.advance(10);
+    EXPECT_FALSE(mocap.isPlaying());
+    EXPECT_EQ(shown(), "a");
+    EXPECT_EQ(failures.size(), 1);
+    mocap.playRecording(Recording("Take", file.chopped(1)));
+    EXPECT_EQ(mocap.frameCount(), 0);
+    EXPECT_EQ(failures.size(), 2);
+    mocap.togglePlay();
+    mocap.advance(10);
+    EXPECT_FALSE(mocap.isPlaying());
+}
+
+TEST(MocapBridge, DrivesTheRigUnlessOthersDo) {
+    struct Rig : StillLiveRig {
+        int drives = 0;
+        void forwardLiveDrive(const LiveDriveRequest&) override { ++drives; }
+    } rig;
+    EditingSession session;
+    EditorContext context{session.document, session.pixels,   session.images, session.commands, session.engine, rig,
+                          session.viewport, session.workspace};
+    auto& settings = context.part<TrackerDriveSettings>();
+    bool isBlocked = false;
+    auto& bridge = context.part<MocapBridge>();
+    bridge.isBlocked = [&] { return isBlocked; };
+    int passedOn = 0;
+    const Subscription follower = bridge.frames.listen([&](const TrackerFramePtr&) { ++passedOn; });
+
+    auto& mocap = context.part<MocapController>();
+    mocap.setManualFrame({});
+    EXPECT_EQ(rig.drives, 0) << "switched off";
+    settings.setDrivesHead(true);
+    mocap.setManualFrame({});
+    mocap.setLoop(true);  // no new frame
+    EXPECT_EQ(rig.drives, 1);
+    isBlocked = true;
+    mocap.setManualFrame({});
+    EXPECT_EQ(rig.drives, 1);
+    EXPECT_EQ(passedOn, 3);
+}
+
+}  // namespace

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <optional>
+
+#include "app/base/change_notifier.h"
+#include "app/base/lifetime_guard.h"
+#include "app/base/task.h"
+#include "app/stage/depth/depth_models.h"
+
+namespace quillo {
+
+/// Fetches depth models, one at a time. Only whole files get their name: what was broken off leaves nothing.
+class DepthModelDownloader final : public ChangeNotifier {
+public:
+    std::optional<DepthEncoder> current() const { return current_; }
+    double progress() const { return progress_; }  // 0 to 1; 0 while the length is unknown
+    qint64 receivedBytes() const { return received_; }
+    const QString& lastError() const { return lastError_; }  // null when there is none
+
+    /// The model's file; empty when there is none, also while another one is on its way.
+    Task<QString> download(DepthEncoder encoder);
+
+private:
+    Task<> fetch(DepthEncoder encoder, QString target);
+
+    std::optional<DepthEncoder> current_;
+    double progress_ = 0;
+    qint64 received_ = 0;
+    QString lastError_;
+    LifetimeGuard guard_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QPointF>
+#include <QRectF>
+#include <QTransform>
+
+#include "app/stage/model/stage_lighting.h"
+
+namespace quillo {
+
+inline constexpr double kSmallestItem = 0.05;  // scales
+inline constexpr double kLargestItem = 10;
+
+/// Where an item stands on the stage, in its pixels. It is scaled from its top left corner and turned about its middle.
+struct StageItemTransform {
+    QPointF position{};
+    double scale = 1;
+    double rot = 0;      // radians
+    QSizeF document{};   // empty for an item that shows nothing
+
+    QRectF box() const { return {position, document * scale}; }  // not turned
+    QPointF centre() const { return box().center(); }
+    /// From the item's document to the stage.
+    QTransform toStage() const;
+    QPointF documentPointOf(QPointF stagePoint) const;
+    bool contains(QPointF stagePoint) const;
+
+    /// The same place and turn about the same middle.
+    void scaleTo(double scale);
+
+    bool operator==(const StageItemTransform&) const = default;
+};
+
+struct FittedContent {
+    double scale;
+    QPointF offset;
+};
+/// Makes the content as small as the container needs, never larger, and centres it.
+FittedContent fitCentered(QSizeF container, QSizeF content);
+
+/// An angle that is nearly a quarter turn becomes one.
+double snapRotation(double radians);
+
+/// The stage's light as it falls on an item's document. `z` is how far behind the stage's front it stands.
+StageLighting lightingForItem(const StageLighting& lighting, QSizeF stage, const StageItemTransform& item, double z);
+
+}  // namespace quillo

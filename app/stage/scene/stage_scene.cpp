@@ -1,0 +1,170 @@
+#include "app/stage/scene/stage_scene.h"
+
+#include <algorithm>
+
+#include "app/document/model/document_state.h"
+#include "app/document/project/document_file_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/stage/scene/scene_file.h"
+#include "app/tracker/drive/frame_drive.h"
+#include "app/tracker/playback/mocap_bridge.h"
+
+namespace quillo {
+
+namespace {
+
+StageSceneItem* asDocument(StageItem* item) { return dynamic_cast<StageSceneItem*>(item); }
+
+/// Empty when the item isn't of a document, or of one never saved.
+QString projectPathOf(StageItem& item) {
+    const StageSceneItem* const rig = asDocument(&item);
+    return rig && rig->isOpen() ? rig->context().document.part<DocumentFileState>().path() : QString();
+}
+
+}  // namespace
+
+StageScene::StageScene(Inputs inputs) : with_(std::move(inputs)) {
+    if (with_.documentsChanged) documents_ = with_.documentsChanged->listen([this] { onDocumentsChanged(); });
+    followCurrentDocument();
+}
+
+StageScene::~StageScene() = default;
+
+void StageScene::setSize(QSizeF size) {
+    if (size.width() < 1 || size.height() < 1 || size == size_) return;
+    size_ = size;
+    notifyListeners();
+}
+
+// ---- Items ----
+
+StageItem* StageScene::item(qint64 id) const {
+    const auto found = std::ranges::find(items_, id, [](const auto& item) { return item->id(); });
+    return found == items_.end() ? nullptr : found->get();
+}
+
+StageSceneItem* StageScene::itemFor(const EditorSession& session) const {
+    for (const auto& item : items_)
+        if (StageSceneItem* const rig = asDocument(item.get()); rig && &rig->session() == &session) return rig;
+    return nullptr;
+}
+
+StageItem& StageScene::addItem(std::unique_ptr<StageItem> item, bool select) {
+    StageItem& added = *items_.emplace_back(std::move(item));
+    if (select) selected_ = added.id();
+    added.attach();
+    notifyListeners();
+    return added;
+}
+
+void StageScene::addDocument(const StageDocument& document) {
+    const LayerDocument* const tree = document.session->context().document.layers.document();
+    if (!tree || tree->width <= 0 || tree->height <= 0 || itemFor(*document.session)) return;
+    const FittedContent fitted = fitCentered(size_, QSizeF(tree->width, tree->height));
+    auto item = std::make_unique<StageSceneItem>(document);
+    item->position = fitted.offset;
+    item->scale = fitted.scale;
+    item->mocap = true;
+    addItem(std::move(item), true);
+}
+
+void StageScene::removeItem(qint64 id) {
+    const auto found = std::ranges::find(items_, id, [](const auto& item) { return item->id(); });
+    if (found == items_.end()) return;
+    const std::unique_ptr<StageItem> removed = std::move(*found);
+    items_.erase(found);
+    if (selected_ == id) selected_ = 0;
+    notifyListeners();
+    removed->release();
+}
+
+void StageScene::selectItem(qint64 id) {
+    if (std::exchange(selected_, id) != id) notifyListeners();
+}
+
+// ---- Documents ----
+
+void StageScene::onDocumentsChanged() {
+    pruneClosedDocuments();
+    followCurrentDocument();
+    for (const auto& item : items_) item->attach();  // also what rests since its document went to the back
+    notifyListeners();
+}
+
+void StageScene::pruneClosedDocuments() {
+    const std::vector<StageDocument> open = with_.documents();
+    const auto isClosed = [&](const std::unique_ptr<StageItem>& item) {
+        const StageSceneItem* const rig = asDocument(item.get());
+        return rig && std::ranges::none_of(open, [&](const StageDocument& each) { return each.session == &rig->session(); });
+    };
+    if (std::erase_if(items_, isClosed) && !item(selected_)) selected_ = 0;
+}
+
+/// Its takes and its phone move the stage.
+void StageScene::followCurrentDocument() {
+    for (const StageDocument& document : with_.documents())
+        document.session->context().part<MocapBridge>().isBlocked = [this, alive = guard_.watch()] {
+            return alive && takesTrackerFrames();
+        };
+    EditorSession* const current = with_.current();
+    if (std::exchange(followed_, current) == current && frames_) return;
+    frames_ = {};
+    if (!current) return;
+    frames_ = current->context().part<MocapBridge>().frames.listen(
+        [this](const TrackerFramePtr& frame) { onTrackerFrame(frame); });
+}
+
+void StageScene::onTrackerFrame(const TrackerFramePtr& frame) {
+    if (!takesTrackerFrames()) return;
+    for (const auto& item : items_)
+        if (item->visible && item->mocap) item->drive(liveDriveFromFrame(*frame, item->kernelSchema()));
+}
+
+// ---- Scene files ----
+
+SceneFile StageScene::toFile() const {
+    SceneFile file{.size = size_};
+    for (const auto& item : items_) {
+        const QString path = projectPathOf(*item);
+        if (path.isEmpty()) continue;
+        file.items.push_back({path, item->name, item->position, item->scale, item->rot, item->z, item->visible,
+                              item->mocap, item->hotkeys});
+    }
+    return file;
+}
+
+QStringList StageScene::unsavedItems() const {
+    QStringList names;
+    for (const auto& item : items_)
+        if (projectPathOf(*item).isEmpty()) names << item->name.value_or(item->label());
+    return names;
+}
+
+QStringList StageScene::replaceWith(const SceneFile& file) {
+    const std::vector<StageDocument> open = with_.documents();
+    const std::vector<std::unique_ptr<StageItem>> before = std::exchange(items_, {});  // released after the new ones came
+    selected_ = 0;
+    size_ = file.size;
+    QStringList missing;
+    for (const SceneFile::Item& each : file.items) {
+        const auto document = std::ranges::find(open, each.path, &StageDocument::path);
+        if (each.path.isEmpty() || document == open.end()) {
+            missing << (each.path.isEmpty() ? QStringLiteral("?") : each.path);
+            continue;
+        }
+        auto item = std::make_unique<StageSceneItem>(*document);
+        item->name = each.name;
+        item->position = each.position;
+        item->scale = each.scale;
+        item->rot = each.rot;
+        item->z = each.z;
+        item->visible = each.visible;
+        item->mocap = each.mocap;
+        item->hotkeys = each.hotkeys;
+        addItem(std::move(item));
+    }
+    notifyListeners();
+    return missing;
+}
+
+}  // namespace quillo

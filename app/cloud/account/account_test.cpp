@@ -1,0 +1,125 @@
+#include <QCoroTimer>
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+
+#include "app/base/files.h"
+#include "app/base/log.h"
+#include "app/cloud/account/qil_account_service.h"
+#include "app/cloud/account/web_links.h"
+#include "app/cloud/client/signed_in_testing.h"
+
+using namespace quillo;
+using namespace std::chrono_literals;
+using test_cloud::World;
+
+namespace {
+
+class AccountTest : public testing::Test {
+protected:
+    AccountTest() {
+        cloud.with([](World& world) { world.addUser("mira"); });
+        setLogSink([this](const QString& line) { log += line + '\n'; });
+    }
+    ~AccountTest() override { setLogSink({}); }
+
+    SecretFile file() const { return SecretFile(path, "salt", platform::DataProtection(folder.filePath("key"))); }
+    std::unique_ptr<QilAccountService> start() {
+        return std::make_unique<QilAccountService>(QilAccountService::Inputs{
+            .file = file(), .openUrl = [this](const QUrl& url) { return onPage(url); }, .baseUrl = QString::fromStdString(cloud.apiUrl())});
+    }
+    /// What the user does in the browser.
+    bool onPage(const QUrl& url) {
+        page = url;
+        const std::string code = url.query().section('=', 1).toStdString();
+        if (answer != Answer::none) cloud.with([&](World& world) { world.answerSignIn(code, "mira", answer == Answer::approve); });
+        return true;
+    }
+
+    enum class Answer { none, approve, deny } answer = Answer::approve;
+    test_cloud::TestCloud cloud;
+    QTemporaryDir folder;
+    QString path = folder.filePath("new/account.json");
+    QString log;
+    QUrl page;
+};
+
+TEST_F(AccountTest, SignsInWithACodeAndStaysSignedInUntilSignedOut) {
+    auto account = start();
+    EXPECT_TRUE(valueOf(account->signIn()));
+    EXPECT_TRUE(page.query().startsWith("code=QUIL-"));
+    EXPECT_EQ(account->handle(), "mira");
+    EXPECT_FALSE(account->isSigningIn());
+    EXPECT_FALSE(readFile(path).contains("access"));
+    EXPECT_FALSE(valueOf(account->signIn())) << "signed in already";
+
+    auto next = start();
+    EXPECT_EQ(next->handle(), "mira");
+    EXPECT_EQ(next->tokens(), account->tokens());
+    int changes = 0;
+    const Subscription listener = next->listen([&] { ++changes; });
+    next->signOut();
+    EXPECT_EQ(changes, 1);
+    EXPECT_FALSE(QFile::exists(path));
+    EXPECT_FALSE(start()->isSignedIn());
+    next->signOut();
+}
+
+TEST_F(AccountTest, TellsWhyASignInFailedAndStartsAnew) {
+    auto account = start();
+    answer = Answer::deny;
+    EXPECT_FALSE(valueOf(account->signIn()));
+    EXPECT_EQ(account->signInError(), "Sign-in was denied.");
+    cloud.inject({.path = "/auth/device/token", .status = 500, .body = R"({"detail": "Out of order."})"});
+    EXPECT_FALSE(valueOf(account->signIn()));
+    EXPECT_EQ(account->signInError(), "Sign-in failed (Out of order.).");
+    cloud.vanish();
+    EXPECT_FALSE(valueOf(account->signIn()));
+    EXPECT_EQ(account->signInError(), "Can't reach Quillo. Check your connection and try again.");
+    cloud.comeBack();
+    answer = Answer::none;
+    cloud.inject({.path = "/auth/device/start", .status = 200, .body = R"({"user_code": "A", "verification_uri": "http://x/y", "device_code": "d", "interval": 0, "expires_in": -1})"});
+    EXPECT_FALSE(valueOf(account->signIn()));
+    EXPECT_EQ(account->signInError(), "The sign-in code expired.");
+    EXPECT_EQ(page, QUrl("http://x/y"));
+    answer = Answer::approve;
+    EXPECT_TRUE(valueOf(account->signIn()));
+    EXPECT_EQ(account->signInError(), "");
+}
+
+TEST_F(AccountTest, ACancelledSignInBringsNothing) {
+    auto account = start();
+    answer = Answer::none;
+    const auto cancelled = [&]() -> Task<bool> {
+        Task<bool> running = account->signIn();
+        while (!account->pendingLogin()) co_await QCoro::sleepFor(5ms);
+        const std::string code = account->pendingLogin()->userCode.toStdString();
+        account->cancelSignIn();
+        cloud.with([&](World& world) { world.answerSignIn(code, "mira", true); });
+        co_return co_await std::move(running);
+    };
+    EXPECT_FALSE(valueOf(cancelled()));
+    EXPECT_FALSE(account->isSignedIn() || account->isSigningIn());
+    EXPECT_EQ(account->signInError(), "");
+}
+
+TEST_F(AccountTest, ReadsFilesOfOlderReleasesAndSurvivesDamagedOnes) {
+    const QByteArray plain = R"({"tokens": {"access_token": "a", "refresh_token": "r", "expires_at": "2025-01-01T10:00:00.000", "device_id": "d"}, "handle": null})";
+    QDir().mkpath(folder.filePath("new"));
+    writeFileReplacing(path, plain);
+    EXPECT_TRUE(start()->isSignedIn());
+    EXPECT_TRUE(readFile(path).startsWith("QILDPAP1"));
+    EXPECT_EQ(jsonText(*file().read()), jsonText(parseJson(plain)));
+
+    for (const QByteArray& damaged : {readFile(path).chopped(1), QByteArray("{}"), QByteArray("[1")}) {
+        writeFileReplacing(path, damaged);
+        log.clear();
+        EXPECT_FALSE(start()->isSignedIn());
+        EXPECT_TRUE(log.contains("unreadable (")) << damaged.constData();
+    }
+}
+
+TEST(WebLinks, OpenOnlyWebAddresses) {
+    for (const char* url : {"file:///etc/passwd", "javascript:alert(1)", "https:///", "x", ""}) EXPECT_FALSE(openUrlInBrowser(QUrl(url))) << url;
+}
+
+}  // namespace

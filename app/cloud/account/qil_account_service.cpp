@@ -1,0 +1,198 @@
+#include "app/cloud/account/qil_account_service.h"
+
+#include <QCoroTimer>
+#include <QSysInfo>
+
+#include "app/base/guarded.h"
+#include "app/base/json_record.h"
+#include "app/base/log.h"
+#include "app/cloud/client/cloud_error_text.h"
+#include "app/l10n/account_messages.h"
+
+namespace quillo {
+
+namespace {
+
+Json writeTokenJson(const TokenSet& tokens) {
+    return {{"access_token", tokens.accessToken},
+            {"refresh_token", tokens.refreshToken},
+            {"expires_at", tokens.expiresAt.toString(Qt::ISODateWithMs)},
+            {"device_id", tokens.deviceId}};
+}
+
+TokenSet readTokenJson(const Json& json) {
+    const JsonRecord record(json);
+    const QDateTime expiresAt = QDateTime::fromString(record.get<QString>("expires_at"), Qt::ISODateWithMs);
+    if (!expiresAt.isValid()) throw JsonError(QStringLiteral("\"expires_at\" is no time"));
+    return {record.get<QString>("access_token"), record.get<QString>("refresh_token"), expiresAt, record.get<QString>("device_id")};
+}
+
+std::chrono::seconds secondsOf(const JsonRecord& record, const char* key) { return std::chrono::seconds(qint64(record.get<double>(key))); }
+
+}  // namespace
+
+DeviceLogin DeviceLogin::read(const Json& answer) {
+    const JsonRecord record(answer);
+    DeviceLogin login{.userCode = record.get<QString>("user_code"),
+                      .verificationUri = QUrl(record.get<QString>("verification_uri")),
+                      .deviceCode = record.get<QString>("device_code"),
+                      .interval = secondsOf(record, "interval"),
+                      .expiresAt = QDateTime::currentDateTime().addSecs(secondsOf(record, "expires_in").count())};
+    if (const Json* complete = record.value("verification_uri_complete"); complete && complete->is_string())
+        login.verificationUriComplete = QUrl(complete->get<QString>());
+    return login;
+}
+
+QilAccountService::QilAccountService(Inputs inputs) : with_(std::move(inputs)), api_(*this, with_.baseUrl) { loadAccountFile(); }
+
+// ---- The account and its file ----
+
+void QilAccountService::setTokens(std::optional<TokenSet> tokens) {
+    if (tokens.has_value() != tokens_.has_value()) ++signInNumber_;
+    tokens_ = std::move(tokens);
+    if (!tokens_) handle_.clear();
+    saveAccountFile();
+    notifyListeners();
+}
+
+void QilAccountService::loadAccountFile() {
+    const std::optional<Json> json = with_.file.read();
+    if (!json) return;
+    try {
+        const JsonRecord record(*json);
+        tokens_ = readTokenJson(record.get<Json>("tokens"));
+        handle_ = record.get<QString>("handle", QString());
+        if (with_.file.needsUpgrade()) saveAccountFile();
+    } catch (...) {
+        tokens_.reset();
+        handle_.clear();
+        logLine("QilAccountService", QStringLiteral("account file unreadable (%1)").arg(currentErrorText()));
+    }
+}
+
+void QilAccountService::saveAccountFile() {
+    try {
+        if (!tokens_) return with_.file.remove();
+        with_.file.write({{"tokens", writeTokenJson(*tokens_)}, {"handle", handle_.isEmpty() ? Json() : Json(handle_)}});
+    } catch (...) {
+        logLine("QilAccountService", QStringLiteral("could not write account file (%1)").arg(currentErrorText()));
+    }
+}
+
+Task<> QilAccountService::fetchMe() {
+    const WeakGuard alive = guard_.watch();
+    const int signIn = signInNumber_;
+    QString handle;
+    try {
+        const QString path = QStringLiteral("/users/me");
+        const Json me = co_await api_.get(path);
+        const JsonRecord record(me);
+        handle = record.get<QString>("handle", record.get<QString>("name", QString()));
+    } catch (...) {
+        logLine("QilAccountService", QStringLiteral("/users/me failed (%1)").arg(currentErrorText()));
+        co_return;
+    }
+    if (alive && signInNumber_ == signIn) handle_ = handle;
+}
+
+Task<> QilAccountService::refreshHandle() {
+    if (!isSignedIn() || !handle_.isEmpty()) co_return;
+    const WeakGuard alive = guard_.watch();
+    co_await fetchMe();
+    if (!alive || handle_.isEmpty()) co_return;
+    saveAccountFile();
+    notifyListeners();
+}
+
+// ---- Signing in ----
+
+Task<bool> QilAccountService::signIn() {
+    if (isSignedIn() || isSigningIn()) co_return false;
+    const WeakGuard alive = guard_.watch();
+    const int number = ++loginNumber_;
+    isStarting_ = true;
+    signInError_.clear();
+    notifyListeners();
+
+    std::optional<DeviceLogin> login;
+    QString error;
+    try {
+        login = co_await startDeviceLogin();
+    } catch (...) {
+        error = cloudErrorText();
+    }
+    if (!alive || loginNumber_ != number) co_return false;
+    isStarting_ = false;
+    if (!login) co_return finishLogin(error);
+
+    pendingLogin_ = login;
+    notifyListeners();
+    if (!with_.openUrl(login->pageToOpen())) logLine("QilAccountService", "could not open browser");
+    co_return co_await pollDeviceLogin(number, *login);
+}
+
+Task<DeviceLogin> QilAccountService::startDeviceLogin() {
+    // The service knows the studio under this platform, whatever it runs on.
+    const Json body{{"name", QSysInfo::machineHostName()}, {"platform", "windows"}, {"client_version", with_.clientVersion}};
+    const QString path = QStringLiteral("/auth/device/start");
+    const Json answer = co_await api_.post(path, body, ApiCaller::anyone);
+    co_return DeviceLogin::read(answer);
+}
+
+Task<bool> QilAccountService::pollDeviceLogin(int number, DeviceLogin login) {
+    const WeakGuard alive = guard_.watch();
+    const Json body{{"device_code", login.deviceCode}};
+    const QString path = QStringLiteral("/auth/device/token");
+    while (true) {
+        if (QDateTime::currentDateTime() > login.expiresAt) co_return finishLogin(accountMessages().theSignInCodeExpired());
+        std::optional<TokenSet> tokens;
+        QString error;
+        bool isPending = false;
+        try {
+            const Json answer = co_await api_.post(path, body, ApiCaller::anyone);
+            tokens = readTokenAnswer(answer);
+        } catch (const ApiError& failure) {
+            isPending = failure.status() == 428;
+            error = failure.status() == 0     ? failure.message()
+                    : failure.status() == 403 ? accountMessages().signInWasDenied()
+                                              : accountMessages().signInFailedError(failure.message());
+        } catch (...) {
+            error = cloudErrorText();
+        }
+        if (!alive || loginNumber_ != number) co_return false;
+        if (isPending) {
+            co_await QCoro::sleepFor(login.interval);
+            if (!alive || loginNumber_ != number) co_return false;
+            continue;
+        }
+        if (!tokens) co_return finishLogin(error);
+
+        tokens_ = tokens;
+        const int signIn = ++signInNumber_;
+        co_await fetchMe();
+        if (!alive || signInNumber_ != signIn) co_return false;
+        if (loginNumber_ != number) {  // cancelled in the last moment
+            signOut();
+            co_return false;
+        }
+        saveAccountFile();
+        co_return finishLogin({});
+    }
+}
+
+bool QilAccountService::finishLogin(QString error) {
+    pendingLogin_.reset();
+    signInError_ = std::move(error);
+    notifyListeners();
+    return signInError_.isEmpty() && isSignedIn();
+}
+
+void QilAccountService::cancelSignIn() {
+    if (!isSigningIn()) return;
+    ++loginNumber_;
+    isStarting_ = false;
+    pendingLogin_.reset();
+    notifyListeners();
+}
+
+}  // namespace quillo

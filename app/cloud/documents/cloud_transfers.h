@@ -1,0 +1,82 @@
+#pragma once
+
+#include "app/cloud/documents/open_documents_port.h"
+#include "app/cloud/state/qil_cloud_service.h"
+
+namespace quillo {
+
+class BackgroundTaskTracker;
+class DocumentFileState;
+class NoticeCentre;
+class ProjectSyncService;
+
+/// What travels between the open documents and the cloud. Each function takes its artist all the way: it asks what it
+/// must know, shows what is going on and tells by a notice that it is done. What went wrong comes back as a text for the
+/// page or dialog that began it; an empty one means done, or given up.
+class CloudTransfers {
+public:
+    struct Inputs {
+        QilCloudService& cloud;
+        ProjectSyncService& sync;
+        OpenDocumentsPort& documents;
+        BackgroundTaskTracker& tasks;
+        NoticeCentre& notices;
+    };
+    explicit CloudTransfers(const Inputs& inputs) : with_(inputs) {}
+
+    // ---- Projects ----
+
+    /// The command of the menu: signs in, asks what to save, and makes the saved document a new version. Its failures are
+    /// notices.
+    Task<> saveToCloud();
+    /// The same from the page of the open project, without questions.
+    Task<QString> pushOpenProject();
+    /// Brings a version into a file that the artist chooses, the latest one unless `seq` says otherwise.
+    Task<QString> openCloudVersion(ProjectOut project, std::optional<qint64> seq = {}, bool opensAfterwards = true);
+    /// Open documents that were linked to it no longer are.
+    Task<QString> deleteCloudProject(QString id);
+
+    // ---- Runtime models ----
+
+    struct Message {
+        QString title{};
+        QString text{};
+    };
+    Task<QString> sendOpenRuntime(QString recipientHandle, Message message);
+    /// One where the artist wants it, several into a folder. Nothing that is there is replaced unasked.
+    Task<QString> saveDeliveredRuntimes(std::vector<DeliveryOut> deliveries);
+
+    // ---- Mocap ----
+
+    Task<QString> uploadOpenMocap();
+    Task<QString> importMocapSet(MocapSetOut set, QString shareToken = {});
+
+    // ---- Groups ----
+
+    struct GroupFileChoice {
+        QString kind{};  // "runtime" or "mocap"
+        QString title{};
+        QString defaultAccess{};
+    };
+    Task<QString> addToGroup(GroupOut group, GroupFileChoice choice);
+    /// Puts mocap into the open project; saves any other file where the artist wants it.
+    Task<QString> openGroupFile(QString groupId, GroupFileOut file);
+
+private:
+    Task<QString> pushLinked(EditorSession& session, BundleSaveOptions options);
+    Task<QString> linkToCloud(EditorSession& session);
+    Task<QString> saveRuntimeFile(QString title, std::function<Task<std::optional<QByteArray>>()> download);
+    QString lastErrorOr(const QString& text) const;
+    void tell(const QString& key, const QString& text, bool isWarning = false);
+
+    const Inputs with_;
+    LifetimeGuard guard_;
+};
+
+/// The name of the open project without its folder and ending; "Untitled" for one without a file.
+QString projectTitleFromPath(const QString& path);
+
+/// A title as a file name, without what file systems don't take; the ending follows.
+QString fileNameFromTitle(const QString& title);
+
+}  // namespace quillo

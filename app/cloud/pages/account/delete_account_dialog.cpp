@@ -1,0 +1,57 @@
+#include "app/cloud/pages/account/delete_account_dialog.h"
+
+#include "app/l10n/account_messages.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/hub_messages.h"
+#include "app/ui/kit/text.h"
+#include "app/ui/kit/text_field.h"
+#include "app/ui/view/boxes.h"
+
+namespace quillo {
+
+View DeleteAccountDialog::build() {
+    watch(typed_);
+    const HubMessages say = hubMessages();
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    Views content;
+    content.add(view<KText>({.text = say.permanentlyCloseHandleAllCloudDataIs(handle_), .maxLines = 0}));
+    content.add(view<KText>({.text = say.typeYourHandleToConfirm(), .style = &TextStyleSet::bodySecondary, .maxLines = 0}));
+    content.add(view<KTextField>({.text = typed_,
+                                  .hint = handle_,
+                                  .label = accountMessages().handle(),
+                                  .framed = true, .dense = true,
+                                  .onSubmit = [this](const QString&) { spawn(deleteAccount(), "DeleteAccountDialog"); }})
+                    .focus(field_));
+    if (!error_.isEmpty()) content.add(view<KText>({.text = error_, .color = theme.colors.error, .maxLines = 0}));
+    Callback<void()> confirm, giveUp;
+    if (isConfirmed()) confirm = [this] { spawn(deleteAccount(), "DeleteAccountDialog"); };
+    if (!isBusy_) giveUp = [this] { cancel(); };
+    return view<KSheetDialog>(
+        {.title = say.deleteYourAccount(),
+         .content = column({.gap = theme.spacing.sm}, std::move(content)),
+         .actions = {view<KButton>({.label = commonMessages().cancel(), .variant = KButtonVariant::subtle, .onTap = std::move(giveUp)}),
+                     view<KButton>({.label = accountMessages().deleteAccount(),
+                                    .icon = "trash-2",
+                                    .variant = KButtonVariant::danger,
+                                    .busy = isBusy_,
+                                    .onTap = std::move(confirm)})}});
+}
+
+Task<> DeleteAccountDialog::deleteAccount() {
+    if (isBusy_ || !isConfirmed()) co_return;
+    const WeakGuard alive = guard_.watch();
+    isBusy_ = true;
+    error_.clear();
+    requestRebuild();
+    const bool isDeleted = co_await cloud_.deleteAccount(typed_.text().trimmed());
+    if (!alive) co_return;
+    isBusy_ = false;
+    if (isDeleted) {
+        closeDialog();
+        co_return;
+    }
+    error_ = cloud_.lastError().isEmpty() ? commonMessages().deletingFailed() : cloud_.lastError();
+    requestRebuild();
+}
+
+}  // namespace quillo

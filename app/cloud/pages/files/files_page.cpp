@@ -1,0 +1,297 @@
+#include "app/cloud/pages/files/files_page.h"
+
+#include "app/cloud/client/cloud_error_text.h"
+#include "app/cloud/pages/sending/person_picker.h"
+#include "app/cloud/pages/sending/send_runtime_dialog.h"
+#include "app/cloud/state/cloud_texts.h"
+#include "app/document/model/document_state.h"
+#include "app/document/project/document_file_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/editor_session.h"
+#include "app/l10n/account_messages.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/document_messages.h"
+#include "app/l10n/hub_messages.h"
+#include "app/l10n/motion_messages.h"
+#include "app/tracker/library/mocap_library.h"
+#include "app/ui/kit/busy.h"
+#include "app/ui/kit/pictures.h"
+#include "app/ui/kit/row.h"
+#include "app/ui/kit/segmented.h"
+#include "app/ui/kit/text.h"
+#include "app/ui/kit/text_field.h"
+#include "app/ui/view/boxes.h"
+#include "app/ui/view/lazy_list.h"
+
+namespace quillo {
+
+struct FilesPage::OpenProject {
+    DocumentFileState* files = nullptr;  // null while no document is open
+    bool isSaved = false;                // it has a file
+    bool isLinked = false;
+    bool hasChanges = false;  // that the cloud doesn't have
+    bool hasMocap = false;
+    std::optional<SyncState> sync{};
+};
+
+QString FilesPage::title() const { return hubMessages().yourFiles(); }
+
+Task<> FilesPage::refresh() { co_await cloud_.refreshLibrary(CloudCall::silent); }
+
+void FilesPage::resizeEvent(QResizeEvent* event) {
+    CloudPage::resizeEvent(event);
+    requestRebuild();
+}
+
+CloudPage::Page FilesPage::page() {
+    watch(with_.sync);
+    watch(with_.tabs);
+    watch(search_);
+    const HubMessages say = hubMessages();
+    Page page{.title = title()};
+    Callback<void()> openLink;
+    if (!isWorking()) openLink = [this] { run(openMocapLink()); };
+    page.actions = {view<KSearchField>({.text = search_, .hint = say.searchProjectsMocapAndRuntimes(), .hairline = true}).width(280),
+                    view<KRowAction>({.label = say.openAMocapLink(), .onTap = std::move(openLink)})};
+    page.rows.add(openProjectCard());
+    page.rows.add(deliveryTable(DeliveryPlace::uploaded));
+    page.rows.add(mocapTable(cloud_.state().mocapSets, {}));
+    if (openedSet_) page.rows.add(mocapTable({*openedSet_}, openedToken_));
+    page.rows.add(projectTable());
+    page.rows.add(deliveryTable(DeliveryPlace::sent));
+    page.rows.add(deliveryTable(DeliveryPlace::received));
+    page.details = details();
+    return page;
+}
+
+// ---- The open project ----
+
+FilesPage::OpenProject FilesPage::openProject() {
+    OpenProject project;
+    EditorSession* const session = with_.documents.front();
+    if (!session) return project;
+    DocumentState& document = session->context().document;
+    project.files = &document.part<DocumentFileState>();
+    watch(*project.files);
+    watch(project.files->cloudProjectId);
+    watch(project.files->cover);
+    project.isSaved = !project.files->path().isEmpty();
+    project.isLinked = project.files->cloudProjectId.value().has_value();
+    project.hasMocap = !watch(document.part<MocapLibrary>()).data().isEmpty();
+    project.sync = with_.sync.syncStateOf(project.files->projectId);
+    const std::optional<FileStamp>& file = project.files->fileStamp;
+    project.hasChanges =
+        project.files->isModified() || !project.sync || (file && file->modified > project.sync->lastPushedAt.toMSecsSinceEpoch());
+    return project;
+}
+
+View FilesPage::openProjectCard() {
+    const OpenProject project = openProject();
+    const HubMessages say = hubMessages();
+    const AccountMessages account = accountMessages();
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const bool isPushing = with_.sync.isPushing();
+    const QString needsFile = project.isSaved ? QString() : documentMessages().saveTheProjectFirst();
+
+    QPixmap cover;
+    if (project.files) cover.loadFromData(project.files->cover.value());
+    View heading = row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0, theme.spacing.sm, theme.spacing.sm}, .align = Align::Center},
+                       {view<KImageTile>({.side = 40, .image = cover}),
+                        column({view<KText>({.text = project.files ? projectTitleFromPath(project.files->path()) : documentMessages().noDocumentOpenSentence()}),
+                                view<KText>({.text = syncText(project), .style = &TextStyleSet::bodySecondary})})
+                            .expand(),
+                        view<KText>({.text = syncDetails(project), .style = &TextStyleSet::bodySecondary, .align = Qt::AlignRight | Qt::AlignVCenter}).expand()});
+    const QString handle = cloud_.account().handle();
+    std::vector<KStripAction> actions{
+        {.label = account.saveToCloud(),
+         .tooltip = isPushing ? account.syncing() : project.isSaved && !project.hasChanges && project.isLinked ? account.alreadyInTheCloud() : needsFile,
+         .enabled = project.isSaved && !isPushing && (!project.isLinked || project.hasChanges) && !isWorking(),
+         .onTap = [this] { run(with_.transfers.pushOpenProject()); }},
+        {.label = say.uploadMocap(),
+         .tooltip = project.hasMocap ? say.projectLibraryAsAMocapSet() : say.noMocapInTheOpenProject(),
+         .enabled = project.hasMocap && !isWorking(),
+         .onTap = [this] { run(with_.transfers.uploadOpenMocap()); }},
+        {.label = say.uploadRuntime(),
+         .tooltip = project.isSaved ? say.exportTheRuntimeToYourAccount() : needsFile,
+         .enabled = project.isSaved && !handle.isEmpty(),
+         .onTap = [this, handle] { openSendDialog(handle, true); }},
+        {.label = say.sendRuntime(),
+         .tooltip = project.isSaved ? say.sendTheOpenProjectToAConnection() : needsFile,
+         .enabled = project.isSaved,
+         .onTap = [this] { run(sendToSomebody()); }}};
+    View progress = isPushing ? view<KProgressStrip>({.fraction = with_.sync.progress(), .label = account.syncing()}) : pageRule(this);
+    return column({std::move(heading), std::move(progress).height(isPushing ? 2 : 1), view<KActionStrip>({.actions = std::move(actions)})});
+}
+
+QString FilesPage::syncText(const OpenProject& project) const {
+    const AccountMessages say = accountMessages();
+    if (!project.files) return {};
+    if (!project.isSaved) return documentMessages().saveTheProjectFirst();
+    if (with_.sync.isPushing()) return say.syncing();
+    if (!project.isLinked) return say.notInTheCloudSentence();
+    if (!with_.sync.lastError().isEmpty()) return say.lastSyncFailed();
+    if (project.hasChanges) return hubMessages().changesNotInTheCloudYet();
+    return say.synced();
+}
+
+QString FilesPage::syncDetails(const OpenProject& project) const {
+    const AccountMessages say = accountMessages();
+    if (with_.sync.isPushing()) return with_.sync.status().isEmpty() ? say.syncing() : with_.sync.status();
+    if (!project.isLinked) return {};
+    if (!with_.sync.lastError().isEmpty()) return say.lastSyncFailedError(with_.sync.lastError());
+    if (!project.sync) return {};
+    return say.lastPushedWhenAsVersionVersion(formatDateTime(project.sync->lastPushedAt), project.sync->lastSeq);
+}
+
+void FilesPage::openSendDialog(const QString& handle, bool isToSelf) {
+    const OpenProject project = openProject();
+    if (!project.files) return;
+    openDialog<SendRuntimeDialog>(this, SendRuntimeDialog::Inputs{with_.transfers, with_.documents}, handle, isToSelf,
+                                  projectTitleFromPath(project.files->path()));
+}
+
+Task<QString> FilesPage::sendToSomebody() {
+    const WeakGuard alive = guard_.watch();
+    const std::optional<PublicUserOut> person = co_await pickPublicUser(this, cloud_, hubMessages().sendRuntimeTo());
+    if (alive && person) openSendDialog(person->handle, false);
+    co_return QString();
+}
+
+// ---- What is chosen ----
+
+void FilesPage::chooseProject(const QString& id) {
+    const bool isChosen = project_ && project_->id == id;
+    project_.reset();
+    mocap_.reset();
+    versions_.clear();
+    version_.reset();
+    for (const ProjectOut& project : cloud_.state().projects)
+        if (!isChosen && project.id == id) project_ = project;
+    if (project_) run(loadVersions(id));
+    requestRebuild();
+}
+
+void FilesPage::chooseMocap(const QString& id) {
+    const bool isChosen = mocap_ && mocap_->id == id;
+    project_.reset();
+    mocap_.reset();
+    if (!isChosen) {
+        for (const MocapSetOut& set : cloud_.state().mocapSets)
+            if (set.id == id) mocap_ = set;
+        if (!mocap_ && openedSet_ && openedSet_->id == id) mocap_ = openedSet_;
+    }
+    requestRebuild();
+}
+
+Task<QString> FilesPage::loadVersions(QString projectId) {
+    const WeakGuard alive = guard_.watch();
+    isLoadingVersions_ = true;
+    std::vector<SnapshotOut> versions;
+    QString error;
+    try {
+        versions = co_await cloud_.loadVersions(projectId);
+    } catch (...) {
+        error = cloudErrorText();
+    }
+    if (!alive || !project_ || project_->id != projectId) co_return QString();
+    isLoadingVersions_ = false;
+    versions_ = std::move(versions);
+    requestRebuild();
+    co_return QString(error);
+}
+
+View FilesPage::details() {
+    const HubMessages say = hubMessages();
+    const CommonMessages common = commonMessages();
+    for (const ProjectOut& project : cloud_.state().projects)
+        if (project_ && project_->id == project.id) project_ = project;
+    for (const MocapSetOut& set : cloud_.state().mocapSets)
+        if (mocap_ && mocap_->id == set.id) mocap_ = set;
+
+    Views rows;
+    const auto add = [&](const QString& label, const QString& value) {
+        if (!value.isEmpty()) rows.add(view<KLabelValueRow>({.label = label, .value = value}));
+    };
+    const Padding around(appThemeTokensOf(this).spacing.sm);
+    if (mocap_) {
+        add(common.name(), mocap_->name);
+        add(motionMessages().clips(), QString::number(mocap_->clipCount));
+        add(common.size(), formatByteSize(mocap_->totalBytes));
+        add(say.updated(), formatDateTime(mocap_->updatedAt));
+        add(say.downloads(), QString::number(mocap_->downloadCount));
+        add(common.description(), mocap_->description);
+        return column({.padding = around}, std::move(rows));
+    }
+    if (!project_) return {};
+    const SnapshotOut* shown = versions_.empty() ? nullptr : &versions_.front();
+    for (const SnapshotOut& version : versions_)
+        if (version_ == version.seq) shown = &version;
+    add(common.name(), project_->name);
+    add(common.version(), project_->headSeq ? QString::number(*project_->headSeq) : common.none());
+    if (version_ && shown) {
+        QString line = say.versionNumber(shown->seq);
+        if (!shown->label.isEmpty()) line += QStringLiteral(" · ") + shown->label;
+        add(common.chosen(), line);
+    }
+    if (shown) add(common.size(), formatByteSize(shown->totalBytes));
+    add(say.updated(), formatDateTime(project_->updatedAt));
+    if (version_ && shown) add(common.message(), shown->message);
+    add(common.description(), project_->description);
+    return column({column({.padding = around}, std::move(rows)), pageRule(this), versionList(*project_)});
+}
+
+View FilesPage::versionList(const ProjectOut& project) {
+    const AccountMessages say = accountMessages();
+    const CommonMessages common = commonMessages();
+    const double inset = appThemeTokensOf(this).spacing.sm;
+    Views rows;
+    rows.add(row({.padding = {inset, 4}}, {view<KText>({.text = say.versionHistory(), .style = &TextStyleSet::smallMuted}).expand(),
+                                           view<KText>({.text = versions_.empty() ? QString() : QString::number(versions_.size()), .style = &TextStyleSet::smallMuted})}));
+    if (versions_.empty()) rows.add(pageNote(isLoadingVersions_ ? common.loading() : say.noVersionsSentence()));
+    for (const SnapshotOut& version : versions_) {
+        const QString name = !version.label.isEmpty() ? version.label : !version.message.isEmpty() ? version.message : common.saved();
+        Views trailing;
+        if (version_ == version.seq && project.isMine && !isWorking())
+            trailing.add(view<KRowAction>({.label = common.deleteEntry(),
+                                           .onTap = [this, id = project.id, seq = version.seq] { run(deleteVersion(id, seq)); },
+                                           .tone = KRowActionTone::danger}));
+        rows.add(view<KRow>({.title = say.nameVersionVersionDetail(name, version.seq, formatDateTime(version.createdAt).left(10)),
+                             .trailing = std::move(trailing),
+                             .selected = version_ == version.seq,
+                             .onTap =
+                                 [this, seq = version.seq] {
+                                     version_ = version_ == seq ? std::nullopt : std::optional(seq);
+                                     requestRebuild();
+                                 }})
+                     .key(version.id));
+    }
+    const bool canLoad = version_ && !isWorking() && !with_.sync.isPushing();
+    const auto load = [this, project](bool opens) {
+        return [this, project, opens] {
+            if (version_) run(with_.transfers.openCloudVersion(project, *version_, opens));
+        };
+    };
+    if (!versions_.empty()) {
+        rows.add(pageRule(this));
+        rows.add(view<KActionStrip>({.actions = {{.label = common.restore(),
+                                                  .tooltip = version_ ? say.loadVersionVersionIntoANewTab(*version_) : QString(),
+                                                  .enabled = canLoad,
+                                                  .onTap = load(true)},
+                                                 {.label = common.download(), .enabled = canLoad, .onTap = load(false)}}}));
+    }
+    return column(std::move(rows));
+}
+
+Task<QString> FilesPage::deleteVersion(QString projectId, qint64 seq) {
+    const WeakGuard alive = guard_.watch();
+    const bool isSure = co_await askWhether(this, hubMessages().deleteFromTheCloud(), accountMessages().deleteVersionVersionFromTheCloud(seq),
+                                            commonMessages().deleteEntry());
+    if (!alive || !isSure) co_return QString();
+    const bool isDeleted = co_await cloud_.deleteSnapshot(projectId, seq);
+    if (!alive) co_return QString();
+    if (!isDeleted) co_return cloudErrorOr(commonMessages().deletingFailed());
+    version_.reset();
+    co_return co_await loadVersions(projectId);
+}
+
+}  // namespace quillo

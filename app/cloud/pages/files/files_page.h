@@ -1,0 +1,103 @@
+#pragma once
+
+#include <map>
+#include <set>
+
+#include <QPixmap>
+
+#include "app/cloud/documents/cloud_transfers.h"
+#include "app/cloud/pages/frame/cloud_page.h"
+#include "app/cloud/sync/project_sync_service.h"
+#include "app/ui/kit/table.h"
+#include "app/ui/kit/text_controller.h"
+
+namespace quillo {
+
+/// The open project with its state in the cloud, the library below it, and at the right what is chosen there.
+class FilesPage final : public CloudPage {
+public:
+    struct Inputs {
+        QilCloudService& cloud;
+        CloudTransfers& transfers;
+        ProjectSyncService& sync;
+        OpenDocumentsPort& documents;
+        ChangeNotifier& tabs;  // tells when another document comes to the front
+    };
+    explicit FilesPage(const Inputs& inputs) : CloudPage(inputs.cloud), with_(inputs) {}
+
+protected:
+    Page page() override;
+    QString title() const override;
+    Task<> refresh() override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    /// One table of the library. `ids` names the records that it shows.
+    struct Table {
+        QString kind{};  // what its ticks are kept under
+        QString title{};
+        QString emptyText{};
+        std::vector<KTableColumn> columns{};
+        std::function<KTableEntry(int index)> entry{};  // asked for those in sight
+        std::vector<QString> ids{};
+        std::vector<KRowAction::Props> bulk{};
+    };
+
+    // ---- The open project ----
+    struct OpenProject;
+    OpenProject openProject();
+    View openProjectCard();
+    QString syncText(const OpenProject& project) const;
+    QString syncDetails(const OpenProject& project) const;
+    Task<QString> sendToSomebody();
+    void openSendDialog(const QString& handle, bool isToSelf);
+
+    // ---- The library ----
+    View table(Table table);
+    bool isShown(const QString& name) const;
+    bool isSelfDelivery(const DeliveryOut& delivery) const;
+    View deliveryTable(DeliveryPlace place);
+    KTableEntry deliveryEntry(const DeliveryOut& delivery, DeliveryPlace place);
+    View mocapTable(const std::vector<MocapSetOut>& sets, const QString& shareToken);
+    KTableEntry mocapEntry(const MocapSetOut& set, const QString& shareToken);
+    View projectTable();
+    KTableEntry projectEntry(const ProjectOut& project);
+    std::function<View()> thumbnail(const QString& key, const std::optional<QString>& url);
+    std::vector<QString> ticked(const QString& kind) const;
+    std::vector<DeliveryOut> deliveriesOf(const std::vector<QString>& ids) const;
+    bool isNarrow() const;
+    QStringList cells(QStringList texts, const QDateTime& date) const;
+    std::vector<KTableColumn> columns(const QString& person, const QString& kind, const QString& number, bool isStatus, const QString& size) const;
+
+    Task<QString> saveRuntimes(std::vector<QString> ids);
+    Task<QString> sendOn(DeliveryOut delivery);
+    Task<QString> deleteRuntimes(std::vector<QString> ids);
+    Task<QString> importMocap(std::vector<QString> ids);
+    Task<QString> deleteMocap(std::vector<QString> ids);
+    Task<QString> deleteProjects(std::vector<QString> ids);
+    Task<QString> openMocapLink();
+    QString cloudErrorOr(const QString& text) const;
+
+    // ---- What is chosen ----
+    void chooseProject(const QString& id);
+    void chooseMocap(const QString& id);
+    Task<QString> loadVersions(QString projectId);
+    View details();
+    View versionList(const ProjectOut& project);
+    Task<QString> deleteVersion(QString projectId, qint64 seq);
+
+    const Inputs with_;
+    TextController search_;
+    std::set<QString> ticked_;  // kind and id of each row
+    std::map<QString, std::pair<qsizetype, QPixmap>> pictures_;
+
+    std::optional<ProjectOut> project_;
+    std::vector<SnapshotOut> versions_;
+    bool isLoadingVersions_ = false;
+    std::optional<qint64> version_;
+    std::optional<MocapSetOut> mocap_;
+    std::optional<MocapSetOut> openedSet_;  // from a link
+    QString openedToken_;
+};
+
+}  // namespace quillo

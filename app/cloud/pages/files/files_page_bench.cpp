@@ -1,0 +1,56 @@
+// A library of 2,000 projects: how long the page takes to open, and to follow an event that changes one row.
+
+#include <QApplication>
+#include <benchmark/benchmark.h>
+
+#include "app/cloud/pages/files/files_page_testing.h"
+
+namespace quillo {
+namespace {
+
+struct FullLibrary {
+    FullLibrary() {
+        service.with([](test_cloud::World& world) {
+            for (int i = 0; i < 2000; ++i) addProject(world, "p" + std::to_string(i), "Face " + std::to_string(i), "mira");
+        });
+        QCoro::waitFor(mira.cloud.refreshLibrary());
+        waitUntil([this] { return !mira.cloud.isBusy(); });
+        mira.page.resize(1300, 900);
+    }
+    test_cloud::TestCloud service;
+    StudioWithFiles mira{service, "mira"};
+};
+
+void openLibrary(benchmark::State& state) {
+    int argc = 0;
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication app(argc, nullptr);
+    FullLibrary library;
+    if (library.mira.cloud.state().projects.size() != 2000) return state.SkipWithError("the library did not load");
+    for (auto _ : state) {
+        FilesPage page({library.mira.cloud, library.mira.transfers, library.mira.sync, library.mira.documents, library.mira.tabs});
+        page.resize(1300, 900);
+        page.show();
+        page.rebuildNow();
+        page.grab();
+    }
+}
+BENCHMARK(openLibrary)->Unit(benchmark::kMillisecond)->MinTime(0.2);
+
+void followEvent(benchmark::State& state) {
+    int argc = 0;
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication app(argc, nullptr);
+    FullLibrary library;
+    library.mira.page.show();
+    library.mira.page.rebuildNow();
+    if (library.mira.cloud.state().projects.size() != 2000) return state.SkipWithError("the library did not load");
+    for (auto _ : state) {
+        library.mira.page.requestRebuild();
+        library.mira.page.rebuildNow();
+    }
+}
+BENCHMARK(followEvent)->Unit(benchmark::kMillisecond)->MinTime(0.2);
+
+}  // namespace
+}  // namespace quillo

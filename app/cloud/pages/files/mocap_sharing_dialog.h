@@ -1,0 +1,32 @@
+#pragma once
+
+#include "app/cloud/state/qil_cloud_service.h"
+#include "app/ui/kit/dialog.h"
+
+namespace quillo {
+
+/// Who has one of the artist's mocap sets: everybody with its link, and people by name.
+class MocapSharingDialog final : public DialogPanel {
+public:
+    MocapSharingDialog(QilCloudService& cloud, MocapSetOut set);
+
+protected:
+    View build() override;
+
+private:
+    const MocapSetOut& current();
+    Task<> load();
+    Task<> setLink(QilCloudService::MocapLink link);
+    Task<> renewLink();
+    Task<> addPerson();
+    Task<> removePerson(QString handle);
+    void showError(const QString& text);
+
+    QilCloudService& cloud_;
+    MocapSetOut set_;
+    std::vector<GrantOut> grants_;
+    QString error_;
+    LifetimeGuard guard_;
+};
+
+}  // namespace quillo

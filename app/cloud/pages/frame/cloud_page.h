@@ -1,0 +1,69 @@
+#pragma once
+
+#include "app/cloud/pages/frame/cloud_navigation.h"
+#include "app/cloud/state/qil_cloud_service.h"
+#include "app/ui/view/panel.h"
+
+namespace quillo {
+
+/// A page of the cloud workspace. Derive and describe in page() what it shows; the frame adds the title, the scrolling,
+/// an error line that stays in view, and a sign-in while nobody is signed in. It rebuilds with the cloud's state.
+class CloudPage : public Panel {
+public:
+    explicit CloudPage(QilCloudService& cloud) : cloud_(cloud) {}
+
+protected:
+    struct Page {
+        QString title{};
+        Views actions{};  // at the title's right: search and what can be done with the whole page
+        Views rows{};     // one below the other
+        View details{};   // a pane at the right; left out when empty
+        double gap = -1;  // between the rows; the theme's when left out
+    };
+    virtual Page page() = 0;
+    /// What is shown while nobody is signed in: the sign-in, unless the page has something for everybody.
+    virtual Page signedOutPage();
+    /// The name of the page, shown while nobody is signed in.
+    virtual QString title() const = 0;
+    /// Fetches anew what the page shows: each time that it appears, and to try again after an error.
+    virtual Task<> refresh() = 0;
+
+    /// Runs what a control of the page asks for. While it runs, isWorking() is true; what it says went wrong, or what the
+    /// cloud does, is shown below the page until the next one.
+    void run(Task<bool> action);
+    void run(Task<QString> action);
+    void run(Task<> action);
+    bool isWorking() const { return working_ > 0 || cloud_.isBusy(); }
+    void showError(QString text);
+
+    /// Opens the sign-in dialog.
+    void signIn();
+    View signInButton();
+
+    QilCloudService& cloud_;
+    LifetimeGuard guard_;
+
+    View build() final;
+    void showEvent(QShowEvent* event) override;
+
+private:
+    View frame(Page page);
+    View errorLine();
+    void refreshNow();
+    Task<> follow(Task<QString> action);
+
+    QString error_;  // of the page's own actions
+    int working_ = 0;
+};
+
+/// A heading over a part of a page.
+View pageSection(QString title);
+/// A line between two groups of rows.
+View pageRule(const QWidget* page);
+/// A row of a form: what it is, and a value or a control.
+View pageField(QString label, Views value);
+View pageField(QString label, QString value);
+/// One muted sentence in place of a list.
+View pageNote(QString text);
+
+}  // namespace quillo

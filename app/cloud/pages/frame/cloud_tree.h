@@ -1,0 +1,50 @@
+#pragma once
+
+#include <set>
+
+#include "app/cloud/pages/frame/cloud_navigation.h"
+#include "app/cloud/state/qil_cloud_service.h"
+#include "app/ui/kit/icon.h"
+#include "app/ui/kit/scopes.h"
+#include "app/ui/view/panel.h"
+
+namespace quillo {
+
+/// The pages of the cloud workspace: its sections, and below them the groups and the business.
+class CloudTree final : public Panel {
+public:
+    CloudTree(QilCloudService& cloud, CloudNavigation& navigation);
+
+protected:
+    View build() override;
+
+private:
+    struct Row {
+        QString title{};
+        Icon icon{};
+        int level = 0;
+        bool isSelected = false;
+        CloudPlace target{};
+        QString opens{};        // what a tap unfolds
+        bool hasChevron = false;
+        int count = 0;
+    };
+    View treeRow(const Row& row);
+    void addGroups(Views& rows);
+    void addBusiness(Views& rows);
+    void toggle(const QString& key);
+    void showPlace();
+    void updateLook();
+
+    QilCloudService& cloud_;
+    CloudNavigation& navigation_;
+    std::set<QString> expanded_;  // "groups", "business" and ids of groups
+    ThemeTokenScope look_{this};
+    ListenerScope scope_;
+    Subscription themeChanged_;
+};
+
+/// The name of a section, which is also the title of its page.
+QString cloudViewLabel(CloudView view);
+
+}  // namespace quillo

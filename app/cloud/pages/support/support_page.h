@@ -1,0 +1,53 @@
+#pragma once
+
+#include "app/cloud/state/qil_cloud_service.h"
+#include "app/cloud/support/announcement_service.h"
+#include "app/ui/kit/icon.h"
+#include "app/ui/view/panel.h"
+
+namespace quillo {
+
+/// What the support page shows beside its list: "new" for the form that begins a thread, or "thread:", "poll:" or
+/// "announcement:" with an id; nothing when empty.
+class SupportSelection final : public ValueNotifier<QString> {};
+
+/// Messages, open polls and news in one list, newest first, with the chosen one beside it. Signed out, the news stay.
+class SupportPage final : public Panel {
+public:
+    struct Inputs {
+        QilCloudService& cloud;
+        AnnouncementService& announcements;
+        SupportSelection& selection;
+        std::function<void()> signIn{};
+    };
+    explicit SupportPage(Inputs inputs);
+
+protected:
+    View build() override;
+    void showEvent(QShowEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+
+private:
+    struct Item {
+        QString key{};
+        QString id{};
+        Icon icon{};
+        QString title{};
+        QString subtitle{};
+        QDateTime time{};
+        int count = 0;
+    };
+    std::vector<Item> items() const;
+    View listPane(const std::vector<Item>& items);
+    View detailPane(const std::vector<Item>& items);
+    View announcementView(const QString& id);
+    bool isNarrow() const;
+    void refresh();
+
+    const Inputs with_;
+    bool wasNarrow_ = false;
+    int signIn_ = -1;
+    ListenerScope scope_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,78 @@
+#include "app/cloud/pages/support/support_page.h"
+
+#include <gmock/gmock.h>
+
+#include "app/cloud/pages/support/poll_card.h"
+#include "app/cloud/pages/support/support_threads.h"
+#include "app/cloud/state/signed_in_cloud_testing.h"
+#include "app/notices/notice_centre.h"
+#include "app/settings/database/app_database.h"
+#include "app/ui/kit/panel_testing.h"
+
+using namespace quillo;
+using test_cloud::Json;
+using test_cloud::World;
+
+namespace {
+
+TEST(SupportPage, ThreadsPollsAndNewsStandInOneList) {
+    test_cloud::TestCloud service;
+    SignedInStudio mira(service, "mira");
+    std::string thread;
+    service.with([&](World& world) {
+        world.announce({{"body", "Quiet hours on Sunday\nfrom nine"}, {"link_url", "javascript:alert(1)"}, {"level", "info"}});
+        world.openPoll({{"question", "What takes longest?"}, {"max_choices", 2}, {"allow_other", true}, {"options", Json::array({{{"id", "a"}, {"label", "Cages"}}, {{"id", "b"}, {"label", "Hair"}}})}});
+    });
+    AppDatabase database(mira.folder.filePath("app.db"));
+    NoticeCentre notices;
+    AnnouncementService news({.api = mira.cloud.api(), .events = mira.cloud.events(), .database = database, .notices = notices, .facts = {.product = "studio", .version = "1.0.4"}});
+    ASSERT_TRUE(QCoro::waitFor(news.fetch()));
+    int signIns = 0;
+    SupportSelection selection;
+    SupportPage page({.cloud = mira.cloud, .announcements = news, .selection = selection, .signIn = [&] { ++signIns; }});
+    ShownPanel shown(page, {1000, 700});
+    ASSERT_TRUE(waitUntil([&] { return shown.says("What takes longest?"); }));
+    EXPECT_TRUE(shown.says("Quiet hours on Sunday"));
+
+    shown.press("What takes longest?");
+    const auto poll = [&] { return mira.cloud.state().polls.front(); };
+    shown.press("Other");
+    shown.press("Send");
+    EXPECT_FALSE(poll().myVote) << "a free answer needs a text";
+    shown.type("Your answer", "Naming", Qt::Key(0));
+    shown.press("Cages");
+    shown.press("Hair");  // a third one: ignored
+    shown.press("Send");
+    ASSERT_TRUE(waitUntil([&] { return shown.says("Answer saved."); }));
+    EXPECT_EQ(poll().myVote->optionIds, std::vector<QString>{"a"});
+    EXPECT_EQ(poll().myVote->otherText, "Naming");
+
+    shown.press("Quiet hours on Sunday");
+    EXPECT_FALSE(shown.says("Open in browser")) << "no address of the web";
+
+    const auto asked = QCoro::waitFor(mira.cloud.createSupportThread("Lashes", "They jump."));
+    ASSERT_TRUE(asked);
+    service.with([&](World& world) { world.replyAsStaff(asked->id.toStdString(), "Mirror them."); });
+    QCoro::waitFor(mira.cloud.refreshSupportThreads());
+    ShownPanel::settle();
+    EXPECT_EQ(mira.cloud.unreadSupportCount(), 1);
+    shown.press("Lashes");
+    ASSERT_TRUE(waitUntil([&] { return mira.cloud.unreadSupportCount() == 0; }));
+
+    mira.account.signOut();
+    ShownPanel::settle();
+    EXPECT_TRUE(shown.says("Quiet hours on Sunday"));
+    EXPECT_FALSE(shown.says("Lashes"));
+    shown.press("Sign in…");
+    EXPECT_EQ(signIns, 1);
+}
+
+TEST(SupportPage, TimeLeftIsToldInWholeUnits) {
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    EXPECT_EQ(timeLeftText(now.addSecs(3 * 86400 + 60)), "Closes in 3 days");
+    EXPECT_EQ(timeLeftText(now.addSecs(2 * 3600 + 60)), "Closes in 2 hours");
+    EXPECT_EQ(timeLeftText(now.addSecs(20)), "Closes in 1 minute");
+    EXPECT_EQ(timeLeftText(now.addSecs(-1)), "This poll has closed.");
+}
+
+}  // namespace

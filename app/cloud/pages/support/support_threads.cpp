@@ -1,0 +1,151 @@
+#include "app/cloud/pages/support/support_threads.h"
+
+#include "app/cloud/state/cloud_texts.h"
+#include "app/l10n/account_messages.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/hub_messages.h"
+#include "app/ui/kit/busy.h"
+#include "app/ui/kit/button.h"
+#include "app/ui/kit/selectable_text.h"
+#include "app/ui/kit/text.h"
+#include "app/ui/kit/text_area.h"
+#include "app/ui/kit/text_field.h"
+#include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr int kLongestMessage = 5000;
+
+/// As wide as a text is well read, from the left.
+View readingWidth(const QWidget* panel, View content) {
+    const ThemeTokens& theme = appThemeTokensOf(panel);
+    return row({std::move(content).expand().maxWidth(theme.sizes.rackFlex + 4 * theme.spacing.sm)});
+}
+
+View errorText(const QWidget* panel, const QString& text) {
+    if (text.isEmpty()) return {};
+    return view<KText>({.text = text, .color = appThemeTokensOf(panel).colors.error, .maxLines = 0});
+}
+
+}  // namespace
+
+// ---- A thread ----
+
+SupportThreadPanel::SupportThreadPanel(QilCloudService& cloud, QString id) : cloud_(cloud), id_(std::move(id)) {
+    scope_.listen(cloud_, [this] { markRead(); });
+    spawn(load(), "SupportThreadPanel");
+}
+
+Task<> SupportThreadPanel::load() {
+    const WeakGuard alive = guard_.watch();
+    isReading_ = true;
+    co_await cloud_.loadSupportThread(id_);
+    if (!alive) co_return;
+    isReading_ = false;
+    markRead();
+}
+
+void SupportThreadPanel::markRead() {
+    const auto& threads = cloud_.state().openThreads;
+    const auto thread = threads.find(id_);
+    if (isReading_ || hasFailed_ || thread == threads.end() || thread->second.unread == 0) return;
+    isReading_ = true;
+    spawn(read(), "SupportThreadPanel");
+}
+
+Task<> SupportThreadPanel::read() {
+    const WeakGuard alive = guard_.watch();
+    co_await cloud_.markSupportThreadRead(id_);
+    if (!alive) co_return;
+    const auto& threads = cloud_.state().openThreads;
+    const auto thread = threads.find(id_);
+    hasFailed_ = thread != threads.end() && thread->second.unread > 0;  // not over and over
+    isReading_ = false;
+}
+
+View SupportThreadPanel::build() {
+    watch(cloud_);
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const double inset = theme.spacing.sm;
+    const auto& threads = cloud_.state().openThreads;
+    const auto found = threads.find(id_);
+    if (found == threads.end())
+        return column({.gap = inset, .padding = 2 * inset, .align = Align::Center}, {view<KBusyIndicator>({.label = commonMessages().loading()}), errorText(this, cloud_.lastError())});
+    const SupportThreadOut& thread = found->second;
+    View messages = scrolling(readingWidth(this, column({.gap = inset, .padding = 2 * inset},
+                                     {view<KText>({.text = thread.subject.isEmpty() ? hubMessages().noSubject() : thread.subject, .style = &TextStyleSet::titleBold}),
+                                      each(thread.messages, [this](const SupportMessageOut& message) { return messageCard(message).key(message.id); })})));
+    return column({std::move(messages).expand(), column({.fill = theme.colors.borderSubtle}, {}).height(1), replyArea()});
+}
+
+View SupportThreadPanel::messageCard(const SupportMessageOut& message) const {
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const QString author = message.fromStaff ? hubMessages().quilloSupport() : commonMessages().you();
+    return column({.gap = theme.spacing.xs, .padding = {theme.spacing.md, theme.spacing.sm}, .border = theme.colors.borderSubtle, .radius = theme.sizes.controlRadius},
+                  {view<KText>({.text = commonMessages().firstSecondText(author, formatDateTime(message.createdAt)), .style = &TextStyleSet::smallMuted}),
+                   view<KSelectableText>({.text = message.body, .style = &TextStyleSet::bodySecondary})});
+}
+
+View SupportThreadPanel::replyArea() {
+    watch(reply_);
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const double inset = theme.spacing.sm;
+    const auto submit = [this] { spawn(send(), "SupportThreadPanel"); };
+    Callback<void()> send;
+    if (!reply_.text().trimmed().isEmpty()) send = submit;
+    return readingWidth(this, column({.gap = inset, .padding = 2 * inset},
+                  {row({.gap = inset, .align = Align::End},
+                       {view<KTextArea>({.text = reply_, .hint = hubMessages().writeAMessage(), .lines = 3, .maxLength = kLongestMessage, .onSubmit = submit}).expand(),
+                        view<KButton>({.label = commonMessages().send(), .busy = isSending_, .onTap = std::move(send)})}),
+                   errorText(this, cloud_.lastError())}));
+}
+
+Task<> SupportThreadPanel::send() {
+    const QString text = reply_.text().trimmed();
+    if (isSending_ || text.isEmpty()) co_return;
+    const WeakGuard alive = guard_.watch();
+    isSending_ = true;
+    requestRebuild();
+    const bool isSent = co_await cloud_.sendSupportReply(id_, text);
+    if (!alive) co_return;
+    isSending_ = false;
+    if (isSent && reply_.text().trimmed() == text) reply_.clear();
+    requestRebuild();
+}
+
+// ---- A new thread ----
+
+View NewSupportThreadForm::build() {
+    watch(cloud_);
+    watch(subject_);
+    watch(body_);
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const double inset = theme.spacing.sm;
+    const auto submit = [this] { spawn(send(), "NewSupportThreadForm"); };
+    Callback<void()> send;
+    if (!body_.text().trimmed().isEmpty()) send = submit;
+    return column({readingWidth(this, column({.gap = inset, .padding = 2 * inset},
+                          {view<KText>({.text = hubMessages().newMessage(), .style = &TextStyleSet::titleBold}),
+                           view<KTextField>({.text = subject_, .hint = accountMessages().subjectOptional(), .hairline = true}),
+                           view<KTextArea>({.text = body_, .hint = hubMessages().writeAMessage(), .lines = 8, .maxLength = kLongestMessage, .onSubmit = submit}),
+                           errorText(this, hasFailed_ ? cloud_.lastError() : QString()),
+                           row({spring(), view<KButton>({.label = commonMessages().send(), .busy = isSending_, .onTap = std::move(send)})})}))});
+}
+
+Task<> NewSupportThreadForm::send() {
+    if (isSending_ || body_.text().trimmed().isEmpty()) co_return;
+    const WeakGuard alive = guard_.watch();
+    isSending_ = true;
+    requestRebuild();
+    const std::optional<SupportThreadOut> thread = co_await cloud_.createSupportThread(subject_.text(), body_.text());
+    if (!alive) co_return;
+    isSending_ = false;
+    hasFailed_ = !thread;
+    requestRebuild();
+    if (thread) created_(thread->id);
+}
+
+}  // namespace quillo

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "app/cloud/state/qil_cloud_service.h"
+#include "app/ui/kit/text_controller.h"
+#include "app/ui/view/panel.h"
+
+namespace quillo {
+
+/// The messages of one thread, with a field for the next one. What is shown counts as read.
+class SupportThreadPanel final : public Panel {
+public:
+    SupportThreadPanel(QilCloudService& cloud, QString id);
+
+protected:
+    View build() override;
+
+private:
+    View messageCard(const SupportMessageOut& message) const;
+    View replyArea();
+    void markRead();
+    Task<> load();
+    Task<> read();
+    Task<> send();
+
+    QilCloudService& cloud_;
+    const QString id_;
+    TextController reply_;
+    bool isSending_ = false;
+    bool isReading_ = false;
+    bool hasFailed_ = false;
+    LifetimeGuard guard_;
+    ListenerScope scope_;
+};
+
+/// Begins a thread; `created` is told its id.
+class NewSupportThreadForm final : public Panel {
+public:
+    NewSupportThreadForm(QilCloudService& cloud, std::function<void(QString id)> created) : cloud_(cloud), created_(std::move(created)) {}
+
+protected:
+    View build() override;
+
+private:
+    Task<> send();
+
+    QilCloudService& cloud_;
+    const std::function<void(QString id)> created_;
+    TextController subject_;
+    TextController body_;
+    bool isSending_ = false;
+    bool hasFailed_ = false;
+    LifetimeGuard guard_;
+};
+
+}  // namespace quillo

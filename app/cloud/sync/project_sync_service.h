@@ -1,0 +1,126 @@
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "app/cloud/state/qil_cloud_service.h"
+#include "app/cloud/sync/version_manifest.h"
+
+template <class T>
+class QPromise;
+
+namespace quillo {
+
+class AppDatabase;
+class DocumentFileState;
+class PreferencesStore;
+
+/// A saved project that is to become a version in the cloud.
+struct PushRequest {
+    QString path{};
+    QString cloudProjectId{};
+    QString projectId{};
+    bool isManual = false;  // the artist saved, not the studio by itself
+};
+
+struct PushResult {
+    qint64 seq = 0;
+    QString manifestSha256{};
+    int uploadedCount = 0;
+    int partCount = 0;
+};
+
+/// How the latest push of one project ended.
+struct PushOutcome {
+    std::optional<PushResult> result{};
+    QString error{};
+};
+
+/// What the studio remembers of the latest push of a project.
+struct SyncState {
+    QString cloudProjectId{};
+    qint64 lastSeq = 0;
+    QString lastManifestSha256{};
+    QDateTime lastPushedAt{};
+};
+
+/// Keeps versions of local projects in the cloud. Pushes of one project follow each other, and of those that were asked
+/// for meanwhile only the newest runs. A failed one is tried again with the next save. Listeners hear of each step.
+class ProjectSyncService : public ChangeNotifier {
+public:
+    struct Inputs {
+        QilCloudService& cloud;
+        AppDatabase& database;
+        const PreferencesStore& preferences;
+    };
+    explicit ProjectSyncService(const Inputs& inputs) : with_(inputs) {}
+
+    // ---- Pushing ----
+
+    /// After each save and autosave. Pushes a linked project as far as the preferences want it.
+    void requestPush(const DocumentFileState& files, const QString& path, bool isManual);
+    /// The next save by the artist is pushed whatever the preferences say, and its outcome is kept for takeOutcome().
+    void armPushOnSave(const QString& cloudProjectId);
+    /// None when the project wasn't pushed since it was armed.
+    std::optional<PushOutcome> takeOutcome(const QString& cloudProjectId);
+    /// Done when no push is under way.
+    Task<> waitIdle();
+
+    bool isPushing() const { return !running_.empty(); }
+    /// How much of what is being sent is there, from 0 to 1.
+    double progress() const { return uploadTotal_ == 0 ? 0 : double(uploadedCount_) / uploadTotal_; }
+    /// What is being done; empty when nothing is.
+    const QString& status() const { return status_; }
+    void setStatus(const QString& text);
+
+    /// Of the latest push, whichever project it was; the error is empty after one that went well.
+    const QString& lastError() const { return lastError_; }
+    const std::optional<PushResult>& lastResult() const { return lastResult_; }
+    const QDateTime& lastPushedAt() const { return lastPushedAt_; }
+    /// None for a project that was never pushed from here.
+    std::optional<SyncState> syncStateOf(const QString& projectId) const;
+
+    // ---- Projects in the cloud ----
+
+    /// Makes a project there and links the document to it; the next save writes the link down. Throws.
+    Task<QString> createCloudProject(DocumentFileState& files, QString name);
+    static void unlinkCloudProject(DocumentFileState& files);
+
+    /// Writes a version into a project file and gives the number of its entries. Throws, and leaves the file that was
+    /// there, when something is missing or damaged.
+    Task<int> restoreToFile(QString cloudProjectId, QString targetPath, qint64 seq);
+
+private:
+    struct Upload;
+    struct VersionParts {
+        VersionManifest manifest{};
+        DownloadTicket ticket{};
+    };
+
+    void startPush(const PushRequest& request);
+    Task<> push(PushRequest request);
+    Task<PushResult> pushVersion(PushRequest request);
+    Task<int> uploadParts(std::shared_ptr<Upload> upload);
+    Task<> uploadWorker(std::shared_ptr<Upload> upload);
+    void remember(const PushRequest& request, const PushResult& result);
+
+    Task<int> restoreVersion(QString cloudProjectId, QString targetPath, qint64 seq);
+    Task<DownloadTicket> requestDownload(QString cloudProjectId, qint64 seq, std::vector<QString> hashes);
+    Task<VersionManifest> downloadManifest(QString cloudProjectId, qint64 seq);
+    Task<VersionParts> texturesFromEarlierVersion(QString cloudProjectId, qint64 seq);
+
+    const Inputs with_;
+    std::map<QString, std::shared_ptr<QPromise<void>>> running_;  // by cloud project, as the next
+    std::map<QString, PushRequest> waiting_;
+    std::set<QString> armed_;
+    std::map<QString, std::optional<PushOutcome>> outcomes_;  // of those that were armed
+    QString status_;
+    int uploadedCount_ = 0;
+    int uploadTotal_ = 0;
+    QString lastError_;
+    std::optional<PushResult> lastResult_;
+    QDateTime lastPushedAt_;
+    LifetimeGuard guard_;
+};
+
+}  // namespace quillo

@@ -1,0 +1,75 @@
+#include "app/collab/panels/collab/collab_panel.h"
+
+#include <gmock/gmock.h>
+
+#include "app/cloud/state/signed_in_cloud_testing.h"
+#include "app/stage/scene/stage_scene.h"
+#include "app/ui/kit/panel_testing.h"
+
+using namespace quillo;
+
+namespace {
+
+/// Lends an empty rig and shows nothing.
+class NoStage final : public CollabStagePort {
+public:
+    Task<Lent> lend(QString) override { co_return Lent{.delivery = "rig"}; }
+    RigFrameSource liveState() override { return {}; }
+    Task<qint64> show(QByteArray, QString) override { throw CollabError("nothing to show"); }
+    void remove(qint64) override {}
+    void drive(qint64, const LiveDriveRequest&) override {}
+};
+
+struct Studio {
+    Studio(test_cloud::TestCloud& service, const std::string& handle) : user(service, handle) {
+        EXPECT_TRUE(waitUntil([&] { return !user.account.handle().isEmpty() && user.cloud.events().isConnected(); }));
+        session.attach();
+    }
+
+    SignedInStudio user;
+    NoStage stage;
+    CollabService link{0};
+    CollabSessionService session{{.cloud = user.cloud, .link = link, .stage = stage, .localAddress = [] { return QStringLiteral("127.0.0.1"); }}};
+    StageScene scene{{.documents = [] { return std::vector<StageDocument>(); }, .current = []() -> EditorSession* { return nullptr; }, .isVisible = [] { return false; }}};
+    CollabPanel panel{{.cloud = user.cloud, .session = session, .link = link, .stage = scene}};
+};
+
+TEST(CollabPanel, TakesTwoArtistsThroughASession) {
+    test_cloud::TestCloud service;
+    Studio mira(service, "mira"), leon(service, "leon");
+    ShownPanel host(mira.panel, {1200, 300}), guest(leon.panel, {1200, 300});
+    const auto comes = [](ShownPanel& shown, const QString& text) {
+        const bool isThere = waitUntil([&] { return shown.says(text); });
+        if (!isThere) ADD_FAILURE() << "only: " << shown.texts().join(", ").toStdString();
+    };
+    const auto press = [](Studio& studio, ShownPanel& shown, const QString& text) {
+        EXPECT_TRUE(waitUntil([&] { return !studio.session.isBusy(); }));
+        ShownPanel::settle();
+        shown.press(text);
+    };
+    comes(host, "Signed in as @mira.");
+    comes(host, "Link off: it opens with the first invite.");
+
+    EXPECT_TRUE(valueOf(mira.session.invite("leon")));
+    comes(host, "@leon invited, waiting");
+    comes(host, "Waiting for guests…");
+    comes(guest, "@mira invites you to their stage");
+    press(leon, guest, "Accept");
+    comes(guest, "On @mira's stage");
+    comes(host, "@leon is on your stage");
+    comes(host, "@leon");
+    comes(host, "placing…");
+    press(mira, host, "Co-host");
+    comes(host, "@leon co-hosts your stage");
+    comes(guest, "co-hosting on @mira's stage");
+    press(mira, host, "Guest only");
+    comes(host, "@leon is on your stage");
+    press(mira, host, "End");
+    comes(host, "Invite a connection from the Connections section.");
+    comes(guest, "Host ended the session");
+
+    mira.user.account.signOut();
+    comes(host, "Not signed in.");
+}
+
+}  // namespace

@@ -1,0 +1,145 @@
+#include <gmock/gmock.h>
+
+#include "app/cloud/state/signed_in_cloud_testing.h"
+#include "app/collab/session/collab_link_reporter.h"
+#include "app/collab/session/collab_session_service.h"
+#include "app/engine/session/live_drive_request.h"
+
+using namespace quillo;
+using namespace std::chrono_literals;
+using test_cloud::World;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+/// A stage of names. What is lent is a few bytes; what moves is one value.
+class PlainStage final : public CollabStagePort {
+public:
+    explicit PlainStage(QilCloudService& cloud) : cloud_(cloud) {}
+
+    Task<Lent> lend(QString recipient) override {
+        const QilCloudService::Delivery delivery{.runtime = "a rig", .recipientHandle = recipient, .title = "Rig", .kind = "collab"};
+        const auto sent = co_await cloud_.sendDelivery(delivery);
+        if (!sent) throw CollabError(cloud_.lastError());
+        co_return Lent{.delivery = sent->id, .frames = liveState()};
+    }
+    RigFrameSource liveState() override {
+        return [this] {
+            LiveDriveRequest drive;
+            drive.parameters.set("smile", smile);
+            return std::optional(drive);
+        };
+    }
+    Task<qint64> show(QByteArray runtime, QString name) override {
+        if (runtime != "a rig") throw CollabError("no rig");
+        items[++last_] = name;
+        co_return qint64(last_);
+    }
+    void remove(qint64 item) override { items.erase(item); }
+    void drive(qint64 item, const LiveDriveRequest& request) override { moved[items[item]] = request.parameters.valueOr("smile", 0); }
+
+    double smile = 0;
+    std::map<qint64, QString> items;
+    std::map<QString, double> moved;
+
+private:
+    QilCloudService& cloud_;
+    qint64 last_ = 0;
+};
+
+struct Studio {
+    Studio(test_cloud::TestCloud& service, const std::string& handle) : user(service, handle) {
+        EXPECT_TRUE(waitUntil([&] { return !user.account.handle().isEmpty() && user.cloud.events().isConnected(); }));
+        session.attach();
+        reporter.start();
+    }
+    CollabInviteOut invitation() {
+        EXPECT_TRUE(waitUntil([&] { return !session.incoming().empty(); }));
+        return session.incoming().at(0);
+    }
+
+    SignedInStudio user;
+    PlainStage stage{user.cloud};
+    CollabService link{0};
+    std::vector<QString> told;
+    CollabSessionService session{{.cloud = user.cloud, .link = link, .stage = stage,
+                                  .tell = [this](const QString& text) { told.push_back(text); },
+                                  .localAddress = [] { return QStringLiteral("127.0.0.1"); }}};
+    CollabLinkReporter reporter{link, user.cloud.api()};
+};
+
+class SessionTest : public testing::Test {
+protected:
+    void meet() {
+        EXPECT_TRUE(valueOf(host.session.invite("LEON"))) << host.session.errorText().toStdString();
+        EXPECT_TRUE(valueOf(guest.session.accept(guest.invitation()))) << guest.session.errorText().toStdString();
+        EXPECT_TRUE(waitUntil([&] { return host.stage.moved.contains("@leon"); }));
+    }
+    std::vector<std::string> linkEvents() {
+        std::vector<std::string> events;
+        for (const auto& call : service.calls("/collab/invites"))
+            if (call.path.ends_with("/link")) events.push_back(call.body);
+        return events;
+    }
+
+    test_cloud::TestCloud service;
+    Studio host{service, "mira"};
+    Studio guest{service, "leon"};
+};
+
+TEST_F(SessionTest, TwoStudiosMeetCohostAndPart) {
+    meet();
+    EXPECT_THAT(guest.told, SizeIs(1));
+    guest.stage.smile = 1;
+    EXPECT_TRUE(waitUntil([&] { return host.stage.moved["@leon"] == 1; }));
+
+    const CollabInviteOut invite = host.session.outgoing().at(0);
+    host.stage.smile = 1;
+    EXPECT_TRUE(valueOf(host.session.makeCohost(invite)));
+    EXPECT_TRUE(waitUntil([&] { return guest.stage.moved["@mira"] == 1; }));
+    EXPECT_TRUE(valueOf(host.session.dropCohost(invite.id)));
+    EXPECT_TRUE(waitUntil([&] { return guest.stage.items.empty(); }));
+
+    EXPECT_TRUE(valueOf(guest.session.lendAgain(guest.session.incoming().at(0))));
+    EXPECT_TRUE(waitUntil([&] { return host.stage.items.size() == 1 && host.stage.items.begin()->first == 2; }));
+
+    EXPECT_TRUE(valueOf(host.session.end(invite.id)));
+    EXPECT_TRUE(waitUntil([&] { return guest.link.role() == CollabRole::idle && guest.session.joined().isEmpty(); }));
+    EXPECT_THAT(host.stage.items, IsEmpty());
+    EXPECT_THAT(host.session.outgoing(), IsEmpty());
+    EXPECT_TRUE(waitUntil([&] { return linkEvents().size() == 4; }));
+    EXPECT_THAT(linkEvents(), Contains(R"({"event":"start","path":"lan"})").Times(2));
+    EXPECT_THAT(linkEvents(), Contains(R"({"event":"end","path":"lan"})").Times(2));
+}
+
+TEST_F(SessionTest, TellsWhatWentWrongAndLeavesNothingBehind) {
+    service.inject({.path = "/collab/invites", .method = "POST", .status = 409, .body = R"({"detail": "They are busy."})"});
+    EXPECT_FALSE(valueOf(host.session.invite("leon")));
+    EXPECT_EQ(host.session.errorText(), "They are busy.");
+    EXPECT_TRUE(valueOf(host.session.invite("leon")));
+    EXPECT_EQ(host.session.errorText(), "");
+
+    // The guest's model is still on its way when the session ends.
+    service.inject({.path = "/deliveries/", .method = "GET", .delay = 400ms});
+    EXPECT_TRUE(valueOf(guest.session.accept(guest.invitation())));
+    EXPECT_TRUE(valueOf(guest.session.end(guest.session.joined())));
+    EXPECT_TRUE(waitUntil([&] { return host.session.outgoing().empty() && host.link.peers().empty(); }));
+    QCoro::waitFor(QCoro::sleepFor(600ms));
+    EXPECT_THAT(host.stage.items, IsEmpty());
+}
+
+TEST_F(SessionTest, SigningOutAndClosingEndTheSession) {
+    meet();
+    service.inject({.path = "/collab/invites", .method = "POST", .delay = 300ms});
+    finish(host.session.endAllOnExit());
+    EXPECT_TRUE(waitUntil([&] { return guest.link.role() == CollabRole::idle; }));
+    EXPECT_TRUE(waitUntil([&] { return guest.session.incoming().empty(); }));
+    host.user.account.signOut();
+    EXPECT_THAT(host.stage.items, IsEmpty());
+    EXPECT_EQ(host.link.role(), CollabRole::idle);
+}
+
+}  // namespace

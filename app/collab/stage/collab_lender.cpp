@@ -1,0 +1,122 @@
+#include "app/collab/stage/collab_lender.h"
+
+#include <algorithm>
+
+#include "app/base/guarded.h"
+#include "app/document/model/document_state.h"
+#include "app/document/project/document_file_state.h"
+#include "app/document/project/file_names.h"
+#include "app/engine/bindings/engine_values.h"
+#include "app/engine/bindings/engine_worker_service.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/live/live_rig.h"
+#include "app/engine/session/live_model_session.h"
+#include "app/l10n/common_messages.h"
+#include "app/stage/scene/stage_scene.h"
+
+namespace quillo {
+
+namespace {
+
+struct LoadedRuntime {
+    CoreModelPtr model;
+    QString error;  // why there is none
+};
+
+LoadedRuntime loadRuntime(const EngineBindings& engine, const QByteArray& file) {
+    const auto* const bytes = reinterpret_cast<const std::uint8_t*>(file.constData());
+    CoreModelPtr model(engine.Core_LoadLiveModel(bytes, std::uint64_t(file.size()), nullptr, nullptr), {engine.Core_Unload.pointer()});
+    const QString error = model ? QString() : engineText(engine.Core_LastError(nullptr));
+    return {std::move(model), error};
+}
+
+bool isLive(EditorSession& session) { return session.context().part<LiveRig>().model() != nullptr; }
+
+QString nameOf(EditorSession& session) {
+    const auto& files = session.context().document.part<DocumentFileState>();
+    const QString path = files.path().isEmpty() ? files.artworkPath : files.path();
+    return path.isEmpty() ? commonMessages().untitled() : displayNameOf(path);
+}
+
+}  // namespace
+
+// ---- What this studio brings ----
+
+CollabPick CollabLender::pick() const {
+    CollabPick pick;
+    for (const auto& item : with_.stage.items()) {
+        auto* const rig = dynamic_cast<StageSceneItem*>(item.get());
+        if (!rig || !rig->isOpen() || !isLive(rig->session())) continue;
+        if (rig->mocap && !pick.main) pick.main = &rig->session();
+        else pick.props.push_back(&rig->session());
+    }
+    if (!pick.main) {
+        pick.props.clear();
+        EditorSession* const front = with_.documents.front();
+        if (!front || !isLive(*front)) throw CollabError(QStringLiteral("Open the project you want to bring first."));
+        pick.main = front;
+    }
+    return pick;
+}
+
+RigFrameSource CollabLender::liveStateOf(const CollabPick& pick) const {
+    return quillo::liveStateOf(pick, [this] { return with_.documents.front(); });
+}
+
+RigFrameSource CollabLender::snapshotProvider() const {
+    try {
+        return liveStateOf(pick());
+    } catch (const CollabError&) {
+        return {};
+    }
+}
+
+Task<CollabStagePort::Lent> CollabLender::lend(QString recipient) {
+    const CollabPick picked = pick();
+    Lent lent{.frames = liveStateOf(picked)};
+    std::vector<std::pair<EditorSession*, WeakGuard>> rigs{{picked.main, picked.main->watch()}};
+    for (EditorSession* prop : picked.props) rigs.emplace_back(prop, prop->watch());
+    for (const auto& [session, alive] : rigs) {
+        const QString delivery = co_await lendOne(session, alive, recipient);
+        if (lent.delivery.isEmpty()) lent.delivery = delivery;
+        else lent.props.push_back(delivery);
+    }
+    co_return std::move(lent);
+}
+
+Task<QString> CollabLender::lendOne(EditorSession* session, WeakGuard alive, QString recipient) {
+    if (!alive) throw CollabError(QStringLiteral("Open the project you want to bring first."));
+    const QString name = nameOf(*session);
+    const CollabError failure(QStringLiteral("Could not lend %1.").arg(name));
+    QilCloudService::Delivery delivery{.recipientHandle = recipient, .title = name, .kind = QStringLiteral("collab")};
+    delivery.runtime = co_await with_.documents.buildRuntime(*session);
+    if (!alive) throw failure;
+    delivery.cover = co_await with_.documents.renderCover(*session);
+    const auto sent = co_await with_.cloud.sendDelivery(delivery);
+    if (sent) co_return QString(sent->id);
+    const QString reason = with_.cloud.lastError();
+    throw reason.isEmpty() ? failure : CollabError(reason);
+}
+
+// ---- What others lent ----
+
+Task<qint64> CollabLender::show(QByteArray runtime, QString name) {
+    const WeakGuard alive = guard_.watch();
+    LoadedRuntime loaded = co_await with_.workers.runWithEngineInWorker(loadRuntime, std::move(runtime));
+    if (!alive) throw CollabError(QString());
+    if (!loaded.model) throw CollabError(loaded.error);
+    auto item = std::make_unique<StageRuntimeItem>(std::make_unique<LiveModelSession>(with_.core, std::move(loaded.model)));
+    const FittedContent fitted = fitCentered(with_.stage.size(), item->documentSize());
+    item->name = name;
+    item->position = fitted.offset;
+    item->scale = fitted.scale;
+    co_return with_.stage.addItem(std::move(item), true).id();
+}
+
+void CollabLender::remove(qint64 item) { with_.stage.removeItem(item); }
+
+void CollabLender::drive(qint64 item, const LiveDriveRequest& request) {
+    if (StageItem* const shown = with_.stage.item(item)) shown->drive(request);
+}
+
+}  // namespace quillo

@@ -1,0 +1,61 @@
+#include "app/collab/stage/collab_lender.h"
+
+#include <gmock/gmock.h>
+
+#include "app/cloud/state/signed_in_cloud_testing.h"
+#include "app/document/model/live_mesh.h"
+#include "app/engine/bindings/engine_worker_service.h"
+#include "app/engine/session/live_drive_request.h"
+#include "app/engine/session/live_model_session.h"
+#include "app/engine/session/sample_model_testing.h"
+#include "app/stage/scene/stage_scene.h"
+
+using namespace quillo;
+using testing::HasSubstr;
+using testing::SizeIs;
+
+namespace {
+
+struct NoDocuments final : OpenDocumentsPort {
+    EditorSession* front() override { return nullptr; }
+    std::vector<EditorSession*> sessions() override { return {}; }
+    Task<bool> save(EditorSession&, BundleSaveOptions) override { co_return false; }
+    Task<QString> pickProjectPath(SaveFileSuggestion) override { co_return QString(); }
+    Task<QString> pickSaveFile(SaveFileSuggestion) override { co_return QString(); }
+    Task<QString> pickFolder(QString) override { co_return QString(); }
+    Task<std::optional<BundleSaveOptions>> askSaveOptions() override { co_return std::nullopt; }
+    Task<> openProject(QString) override { co_return; }
+    Task<bool> signIn() override { co_return false; }
+    Task<QByteArray> buildRuntime(EditorSession&) override { co_return QByteArray(); }
+    Task<QByteArray> renderCover(EditorSession&) override { co_return QByteArray(); }
+    void importMocap(EditorSession&, TrackerDataSet) override {}
+};
+
+TEST(CollabLender, ShowsAndMovesWhatOthersLent) {
+    test_cloud::TestCloud service;
+    SignedInStudio mira(service, "mira");
+    NoDocuments documents;
+    StageScene stage({.documents = [] { return std::vector<StageDocument>(); }, .current = []() -> EditorSession* { return nullptr; }, .isVisible = [] { return true; }});
+    const EngineWorkerService workers(builtEngine().library.path());
+    CollabLender lender({.cloud = mira.cloud, .documents = documents, .stage = stage, .core = builtEngine().core, .workers = workers});
+
+    const std::vector<std::uint8_t> file = Vantor::Core::modelFile(Vantor::Core::sampleRig());
+    const qint64 id = valueOf(lender.show(QByteArray(reinterpret_cast<const char*>(file.data()), qsizetype(file.size())), "@leon"));
+    ASSERT_THAT(stage.items(), SizeIs(1));
+    EXPECT_EQ(stage.selected(), stage.item(id));
+    EXPECT_EQ(stage.item(id)->name, "@leon");
+
+    LiveModelSession& model = *dynamic_cast<StageRuntimeItem&>(*stage.item(id)).model();
+    const std::vector<float> before = model.mesh(kFace)->vertices();
+    lender.drive(id, {.expressions = {{"smile", 1.0}}});
+    for (int i = 0; i < 30; ++i) model.updateNow(0.05f);
+    EXPECT_NE(model.mesh(kFace)->vertices(), before);
+
+    lender.remove(id);
+    EXPECT_THAT(stage.items(), SizeIs(0));
+    lender.drive(id, {.headDirection = QPointF(0, 0)});
+    EXPECT_NE(endOf(lender.show("no model", "@leon")).failure, "");
+    EXPECT_THAT(endOf(lender.lend("leon")).failure.toStdString(), HasSubstr("Open the project you want to bring first."));
+}
+
+}  // namespace

@@ -1,0 +1,63 @@
+#include "app/collab/stage/live_state.h"
+
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/live/live_drivers.h"
+#include "app/engine/live/live_rig.h"
+#include "app/rig/model/expressions/key_package_list.h"
+#include "app/rig/model/live/key_values.h"
+#include "app/rig/training/kernel_trainer.h"
+#include "app/tracker/drive/frame_drive.h"
+#include "app/tracker/playback/mocap_controller.h"
+
+namespace quillo {
+
+namespace {
+
+/// One rig, and the clips that started or stopped since the last snapshot.
+struct BroughtRig {
+    explicit BroughtRig(EditorSession& of) : session(of), alive(of.watch()) {
+        starts = of.context().document.part<PlayingClips>().requested.listen([this](const ClipRequest& clip) { clips.push_back(clip); });
+    }
+
+    bool isLive() const { return alive && session.context().part<LiveRig>().model(); }
+    void addTo(LiveDriveRequest& drive) {
+        DocumentState& document = session.context().document;
+        const auto& values = document.part<KeyValues>();
+        for (const KeyPackage& package : document.part<KeyPackageList>().packages()) {
+            drive.parameters.set(package.id, values.valueOf(package.id));
+            if (package.useDirection) drive.parameterDirections.set(package.id, values.directionOf(package.id));
+        }
+        for (const ClipRequest& clip : std::exchange(clips, {})) drive.clips.push_back(clip);
+    }
+
+    EditorSession& session;
+    const WeakGuard alive;
+    std::vector<ClipRequest> clips;
+    Subscription starts;
+};
+
+}  // namespace
+
+RigFrameSource liveStateOf(const CollabPick& pick, std::function<EditorSession*()> front) {
+    std::vector<std::shared_ptr<BroughtRig>> rigs{std::make_shared<BroughtRig>(*pick.main)};
+    for (EditorSession* prop : pick.props) rigs.push_back(std::make_shared<BroughtRig>(*prop));
+    return [rigs, front]() -> std::optional<LiveDriveRequest> {
+        EditorSession* const performing = front();
+        const bool hasMain = rigs.front()->isLive();
+        if (!performing && !hasMain) return std::nullopt;
+        LiveDriveRequest drive;
+        if (performing) {
+            const LiveDriveRequest face = liveDriveFromFrame(*performing->context().part<MocapController>().currentFrame());
+            drive.headDirection = face.headDirection;
+            drive.headRoll = face.headRoll;
+            drive.gaze = face.gaze;
+        }
+        if (hasMain) drive.kernelWeights = rigs.front()->session.context().part<KernelTrainer>().lastAnswer();
+        for (const auto& rig : rigs)
+            if (rig->isLive()) rig->addTo(drive);
+        return drive;
+    };
+}
+
+}  // namespace quillo

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <vector>
+
+#include "app/collab/transport/collab_service.h"
+#include "app/engine/context/editor_session.h"
+
+namespace quillo {
+
+/// The rig that an artist brings to a session, and the props that stand beside it.
+struct CollabPick {
+    EditorSession* main = nullptr;
+    std::vector<EditorSession*> props{};
+};
+
+/// Tells how a pick moves, one snapshot a call. Documents that were closed meanwhile are left out. `front` gives the
+/// session whose tracker the artist performs with.
+RigFrameSource liveStateOf(const CollabPick& pick, std::function<EditorSession*()> front);
+
+}  // namespace quillo

@@ -10,6 +10,7 @@
 
 #include "platform/host/hosted_app.h"
 #include "platform/windows/dark_title_bar.h"
+#include "platform/windows/window_background.h"
 #include "runner/file_drop.h"
 #include "runner/layer_texture_channels.h"
 #include "runner/multi_view_manager.h"
@@ -28,7 +29,7 @@ HostWindow::HostWindow(QStringList arguments) : arguments_(std::move(arguments))
     setGeometry(mainWindowBounds(QGuiApplication::primaryScreen()->geometry()));
     view_ = std::make_unique<ViewWidget>(this);
     winId();  // makes the window handle
-    platform::applyDarkTitleBar(*windowHandle());
+    dressWindow();
 
     fileDrop_ = std::make_unique<FileDrop>(line_.host());
     fileDrop_->attach(*windowHandle());
@@ -62,8 +63,13 @@ void HostWindow::fail(const QString& reason) {
     QMetaObject::invokeMethod(qApp, [] { QCoreApplication::exit(1); }, Qt::QueuedConnection);
 }
 
+void HostWindow::dressWindow() {
+    platform::applyDarkTitleBar(*windowHandle());
+    platform::setWindowBackground(*windowHandle(), palette().color(QPalette::Window));
+}
+
 void HostWindow::changeEvent(QEvent* event) {
-    if (event->type() == QEvent::PaletteChange && windowHandle()) platform::applyDarkTitleBar(*windowHandle());
+    if (event->type() == QEvent::PaletteChange && windowHandle()) dressWindow();
     QWidget::changeEvent(event);
 }
 

@@ -45,6 +45,7 @@ public:
 private:
     static constexpr qint64 kEngineId = 1;
 
+    void dressWindow();
     void changeEvent(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void closeEvent(QCloseEvent* event) override;

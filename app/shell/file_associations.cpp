@@ -2,7 +2,7 @@
 
 #include "app/base/app_data.h"
 #include "app/base/guarded.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/settings_messages.h"
 #include "platform/registry/file_kinds.h"
 
 namespace quillo {
@@ -15,9 +15,9 @@ QString keyOf(const QString& name) { return QStringLiteral("Software\\Classes\\"
 
 const std::vector<FileTypeEntry>& fileAssociationTable() {
     static const std::vector<FileTypeEntry> table{
-        {"Quillo.Project", {"qilproject", "vntr"}, [] { return currentMessages().quilloProject(); }},
-        {"Quillo.Mocap", {"qilmocap", "vclip"}, [] { return currentMessages().quilloMocap(); }},
-        {"Quillo.Runtime", {"qilruntime"}, [] { return currentMessages().quilloRuntime(); }},
+        {"Quillo.Project", {"qilproject", "vntr"}, [] { return settingsMessages().quilloProject(); }},
+        {"Quillo.Mocap", {"qilmocap", "vclip"}, [] { return settingsMessages().quilloMocap(); }},
+        {"Quillo.Runtime", {"qilruntime"}, [] { return settingsMessages().quilloRuntime(); }},
     };
     return table;
 }

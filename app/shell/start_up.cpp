@@ -13,19 +13,26 @@
 #include "app/notices/status_line.h"
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/theme/theme_service.h"
-#include "app/shell/client_identity.h"
+#include "app/shell/about/client_identity.h"
+#include "app/shell/about/library_notices.h"
+#include "app/shell/docks/multi_window_service.h"
+#include "app/shell/docks/pop_out_windows.h"
 #include "app/shell/documents/tab_manager.h"
+#include "app/shell/domains.h"
 #include "app/shell/file_associations.h"
 #include "app/shell/file_drop_service.h"
-#include "app/shell/library_notices.h"
 #include "app/shell/log_tail.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/orchestrator/keyboard_filter.h"
 #include "app/shell/register_services.h"
 #include "app/shell/screen/editor_screen.h"
+#include "app/shell/screen/status_bar/memory_usage_sampler.h"
+#include "app/shell/screen/status_bar/status_bar.h"
 #include "app/shell/service_locator.h"
+#include "app/shell/title_bar/title_bar.h"
 #include "app/shell/window_close_guard.h"
 #include "app/ui/kit/roots.h"
+#include "app/updates/update_service.h"
 #include "platform/host/app_host.h"
 #include "platform/windows/window_control.h"
 
@@ -80,18 +87,52 @@ Task<> registerNotices(AppSession&) {
     co_return;
 }
 
+std::unique_ptr<QWidget> makeTitleBar(platform::WindowControl& window, TabManager& documents) {
+    const auto menus = [&window, &documents](QWidget* owner) {
+        return mainMenus(owner, documents, window, services().get<NoticeRegistry>(), services().get<MenuCommands>());
+    };
+    const auto account = [](QWidget* owner) {
+        const MenuCommands& commands = services().get<MenuCommands>();
+        return commands.accountMenu ? commands.accountMenu(owner) : std::vector<KMenuItem>();
+    };
+    const auto status = [] {
+        Views views;
+        for (const Domain* domain : kDomains)
+            views.add(domain->titleBarStatus ? domain->titleBarStatus(services()) : View());
+        return views;
+    };
+    return std::make_unique<TitleBar>(TitleBar::Parts{
+        .window = window, .documents = documents, .menus = menus, .status = status, .accountMenu = account});
+}
+
 Task<> attachEditorScreen(AppSession& app) {
-    TabManager& documents = services().get<TabManager>();
-    const StatusMessage::Sources status{.documents = documents,
-                                        .tasks = services().get<BackgroundTaskTracker>(),
-                                        .notices = services().get<NoticeCentre>(),
-                                        .line = services().get<StatusLine>()};
-    auto screen = std::make_unique<EditorScreen>(documents, services().get<InputMappingService>(), status);
-    auto root = std::make_unique<AppRoot>(services().get<LocaleService>(), std::move(screen));
-    new KeyboardFilter(services().get<AppOrchestrator>(), root.get());
+    ServiceLocator& all = services();
+    all.add(std::make_unique<MultiWindowService>(app.host.messenger(), app.host.engineId()));
+    TabManager& documents = all.get<TabManager>();
+    const DockServices docks{.panels = all.get<PanelTable>(),
+                             .orchestrator = all.get<AppOrchestrator>(),
+                             .documents = documents,
+                             .windows = all.get<MultiWindowService>()};
+    app.windows = std::make_unique<PopOutWindows>(docks, app.host);
+    auto statusBar = std::make_unique<StatusBar>(StatusBar::Inputs{.line = all.get<StatusLine>(),
+                                                                   .notices = all.get<NoticeCentre>(),
+                                                                   .tasks = all.get<BackgroundTaskTracker>(),
+                                                                   .memory = all.get<MemoryUsageSampler>(),
+                                                                   .documents = documents,
+                                                                   .document = [&documents] { return statusOf(documents); }});
+    auto screen = std::make_unique<EditorScreen>(EditorScreen::Parts{.docks = docks,
+                                                                     .bindings = all.get<InputMappingService>(),
+                                                                     .windows = *app.windows,
+                                                                     .titleBar = makeTitleBar(*app.window, documents),
+                                                                     .statusBar = std::move(statusBar)});
+    new QuickMenuHost(docks.orchestrator.quickMenu(), docks.orchestrator, *screen);
+    auto root = std::make_unique<AppRoot>(all.get<LocaleService>(), std::move(screen));
+    new KeyboardFilter(all.get<AppOrchestrator>(), root.get());
     new FileDropService(app.host.messenger(), documents, root.get());
     app.host.setRootWidget(platform::AppHost::kMainView, root.release());
     documents.autosaves().start();
+    for (const Domain* domain : kDomains)
+        if (domain->start) app.domains.push_back(domain->start(all));
     co_return;
 }
 
@@ -101,12 +142,27 @@ Task<> closeMainWindow(WindowCloseGuard& guard) {
     if (mayClose) co_await guard.onCloseRequested();
 }
 
+Task<> endDomains() {
+    std::vector<Task<>> ends;
+    for (const Domain* domain : kDomains)
+        if (domain->end) ends.push_back(domain->end(services()));
+    for (Task<>& end : ends) {
+        try {
+            co_await end;
+        } catch (...) {
+            logCurrentError("AppEntry: the end");
+        }
+    }
+}
+
 Task<> installWindowCloseGuard(AppSession& app) {
     platform::WindowControl& window = *app.window;
-    app.closeGuard = std::make_unique<WindowCloseGuard>(WindowCloseGuard::ShutdownStep(), [&window] { window.destroy(); });
+    app.closeGuard = std::make_unique<WindowCloseGuard>(endDomains, [&window] { window.destroy(); });
     window.setPreventClose(true);
     QObject::connect(&window, &platform::WindowControl::closeRequested, &window,
                      [&guard = *app.closeGuard] { spawn(closeMainWindow(guard), "WindowCloseGuard"); });
+    services().get<UpdateService>().setEnding({.mayEnd = [] { return services().get<TabManager>().prepareToClose(); },
+                                               .end = [&guard = *app.closeGuard] { return guard.onCloseRequested(); }});
     co_return;
 }
 

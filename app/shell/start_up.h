@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "app/base/subscription.h"
 #include "app/base/task.h"
@@ -12,6 +13,7 @@ class AppHost;
 class WindowControl;
 }
 
+class PopOutWindows;
 class WindowCloseGuard;
 
 /// What the start-up makes for the main window; lives as long as the app.
@@ -27,7 +29,9 @@ public:
     platform::AppHost& host;
     std::unique_ptr<platform::WindowControl> window;
     std::unique_ptr<WindowCloseGuard> closeGuard;
+    std::unique_ptr<PopOutWindows> windows;
     Subscription windowName;
+    std::vector<Subscription> domains;  // what they began
 };
 
 }  // namespace quillo

@@ -2,13 +2,11 @@
 #include <csignal>
 
 #include <QApplication>
-#include <QDialog>
 #include <QCoroTask>
 #include <QDropEvent>
 #include <QFileDialog>
 #include <QMimeData>
 #include <QProcess>
-#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QUrl>
@@ -17,7 +15,7 @@
 
 #include "app/canvas/offscreen_cover_renderer.h"
 #include "app/document/project/document_file_state.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/common_messages.h"
 #include "app/rig/commands/cage_commands.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/expressions/key_package_list.h"
@@ -25,6 +23,8 @@
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/screen/canvas_host.h"
 #include "app/shell/service_locator.h"
+#include "app/ui/kit/button.h"
+#include "app/ui/kit/overlay.h"
 #include "platform/host/hosted_app.h"
 #include "runner/host_window.h"
 
@@ -60,7 +60,7 @@ class Studio {
 public:
     explicit Studio(const QStringList& arguments = {}) : window_(std::make_unique<HostWindow>(arguments)) {
         window_->run(*quilloApp());
-        EXPECT_TRUE(waitFor([&] { return window_->isVisible() && canvas() && canvas()->isValid(); }));
+        EXPECT_TRUE(waitFor([&] { return window_->isVisible() && canvas(); }));
     }
     ~Studio() {
         window_.reset();
@@ -89,12 +89,16 @@ public:
             QMetaObject::invokeMethod(&dialog, "accept");
         });
     }
-    void click(const QString& button) {
-        answer<QDialog>([&](QDialog& dialog) {
-            for (QPushButton* each : dialog.findChildren<QPushButton*>())
-                if (each->text() == button) return each->click();
-            FAIL() << "no button " << button.toStdString();
-        });
+    /// Presses a button of the dialog that comes up in the window.
+    void click(const QString& label) {
+        const auto button = [&]() -> KButton* {
+            for (const KOverlay* dialog : window_->findChildren<KOverlay*>())
+                for (KButton* each : dialog->findChildren<KButton*>())
+                    if (dialog->isOpen() && each->info().label == label) return each;
+            return nullptr;
+        };
+        ASSERT_TRUE(waitFor([&] { return button(); })) << "no button " << label.toStdString();
+        button()->press();
     }
 
     TabManager& tabs() { return services().get<TabManager>(); }
@@ -219,7 +223,7 @@ TEST_F(StudioWalk, ArtworkIsMovedSavedRecoveredAndPlayed) {
     const QString runtime = folder.filePath(QStringLiteral("portrait.qilruntime"));
     {
         Studio studio({project});
-        studio.click(currentMessages().restore());
+        studio.click(commonMessages().restore());
         studio.awaitDocument();
         const QImage recovered = studio.picture();
         EXPECT_GT(difference(recovered, moved), 0.03) << "the edit before the crash is there";

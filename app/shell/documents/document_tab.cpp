@@ -2,7 +2,7 @@
 
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/file_names.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/common_messages.h"
 
 namespace quillo {
 
@@ -14,7 +14,7 @@ QString DocumentTab::sourcePath() { return files().path().isEmpty() ? files().ar
 
 QString DocumentTab::name() {
     const QString source = sourcePath();
-    return source.isEmpty() ? currentMessages().untitled() : displayNameOf(source);
+    return source.isEmpty() ? commonMessages().untitled() : displayNameOf(source);
 }
 
 }  // namespace quillo

@@ -7,8 +7,7 @@
 #include "app/document/saving/project_loader.h"
 #include "app/document/saving/project_saver.h"
 #include "app/document/tabs/file_kinds.h"
-#include "app/document/tabs/kept_autosaves.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/document_messages.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
 #include "app/shell/documents/tab_manager.h"
@@ -19,7 +18,7 @@ namespace quillo {
 
 Task<> TabManager::newProject() {
     const WeakGuard alive = guard_.watch();
-    const SaveFileSuggestion suggestion{.title = currentMessages().newProjectTitle(),
+    const SaveFileSuggestion suggestion{.title = documentMessages().newProjectTitle(),
                                         .name = QStringLiteral("Untitled.qilproject"),
                                         .extension = QStringLiteral("qilproject")};
     const QString path = co_await pickProjectPath(nullptr, suggestion);
@@ -84,28 +83,32 @@ Task<> TabManager::openPath(QString path) {
     co_await openArtwork(path, load);
 }
 
-/// The autosave is only removed when the user gave it up and the project itself is open.
+/// Offers one autosave after the other until the user takes one. Those given up are only removed when the document is
+/// open.
 Task<> TabManager::openProject(QString path) {
     if (const DocumentTabPtr tab = tabOf(path)) co_return switchTo(indexOf(tab));
 
     const WeakGuard alive = guard_.watch();
-    bringBackAutosave(path);
-    const std::optional<RecoveryCandidate> candidate = co_await findAutosave(path);
+    const std::vector<RecoveryCandidate> candidates = co_await findAutosaves(path);
     if (!alive) co_return;
-    RecoveryAnswer answer = RecoveryAnswer::later;
-    if (candidate) {
+    AutosaveFile recovery;
+    std::vector<AutosaveFile> discarded;
+    for (const RecoveryCandidate& candidate : candidates) {
         const QString name = displayNameOf(path);
-        answer = co_await with_.dialogs.promptRecovery(name, *candidate);
+        const RecoveryAnswer answer = co_await with_.dialogs.promptRecovery(name, candidate);
         if (!alive) co_return;
-        if (answer == RecoveryAnswer::later) setAsideAutosave(path);
+        if (answer == RecoveryAnswer::discard) discarded.push_back(candidate.file);
+        if (answer != RecoveryAnswer::restore) continue;
+        recovery = candidate.file;
+        break;
     }
-    const QString recovery = answer == RecoveryAnswer::restore ? candidate->path : QString();
     const LoadAction load = [this, path, recovery](EditorSession& session) {
         return with_.loader.loadProject(session, path, recovery);
     };
     const QString label = QStringLiteral("Loading %1…");
     const DocumentTabPtr tab = co_await openInTab(path, label, load);
-    if (tab && answer == RecoveryAnswer::discard) deleteFileQuietly(candidate->path);
+    if (!tab) co_return;
+    for (AutosaveFile& autosave : discarded) autosave.remove();
 }
 
 /// In a tab that has the path of a project already, that project begins with the artwork.

@@ -9,7 +9,8 @@
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/file_names.h"
 #include "app/document/saving/project_saver.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/document_messages.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
 #include "app/shell/documents/tab_manager.h"
@@ -34,7 +35,7 @@ SaveFileSuggestion suggestionFor(DocumentTab& tab, QString title, QString (*file
 }  // namespace
 
 void TabManager::tellNotSaved(const QString& reason) {
-    with_.status.show(currentMessages().couldNotSaveError(reason), AppNoticeKind::warning);
+    with_.status.show(commonMessages().couldNotSaveError(reason), AppNoticeKind::warning);
 }
 
 /// Lets a document that is being opened arrive first. False when there is none, or when something that the user asked
@@ -54,7 +55,8 @@ Task<bool> TabManager::untilReady(DocumentTabPtr tab, QString busyLabel) {
 
 Task<> TabManager::save() {
     const DocumentTabPtr tab = front();
-    co_await saveTab(tab);
+    const BundleSaveOptions options;
+    co_await saveTab(tab, options);
 }
 
 Task<> TabManager::saveAs() {
@@ -65,11 +67,10 @@ Task<> TabManager::saveAs() {
     if (options) co_await saveDocumentAs(tab, *options);
 }
 
-Task<bool> TabManager::saveTab(DocumentTabPtr tab) {
+Task<bool> TabManager::saveTab(DocumentTabPtr tab, BundleSaveOptions options) {
     const bool isReady = co_await untilReady(tab, kSaving);
     if (!isReady) co_return false;
     const QString path = tab->files().path();
-    const BundleSaveOptions options;
     if (path.isEmpty()) co_return co_await saveDocumentAs(tab, options);
     co_return co_await saveToPath(tab, path, options);
 }
@@ -77,13 +78,13 @@ Task<bool> TabManager::saveTab(DocumentTabPtr tab) {
 Task<bool> TabManager::saveDocumentAs(DocumentTabPtr tab, BundleSaveOptions options) {
     const WeakGuard alive = tab->editor.watch();
     const SaveFileSuggestion suggestion =
-        suggestionFor(*tab, currentMessages().saveProject(), projectFileNameFor, QStringLiteral("qilproject"));
+        suggestionFor(*tab, documentMessages().saveProject(), projectFileNameFor, QStringLiteral("qilproject"));
     const QString path = co_await pickProjectPath(tab, suggestion);
     if (!alive || path.isEmpty()) co_return false;
     co_return co_await saveToPath(tab, path, options);
 }
 
-/// Empty when there is none to save to. The file of another tab is refused: two tabs would save over each other.
+/// The file of another tab is refused: two tabs would save over each other.
 Task<QString> TabManager::pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion suggestion) {
     const WeakGuard alive = guard_.watch();
     const QString path = co_await with_.dialogs.pickSaveFile(suggestion);
@@ -96,14 +97,25 @@ Task<QString> TabManager::pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion
 
 Task<bool> TabManager::saveToPath(DocumentTabPtr tab, QString path, BundleSaveOptions options) {
     const WeakGuard alive = guard_.watch();
-    const BusyTask busy(with_.tasks, kSaving);
     QString error;
+    std::optional<FileStamp> changed;
     try {
+        const BusyTask busy(with_.tasks, kSaving);
         co_await with_.saver.saveDocumentToPath(tab->editor, path, options);
+    } catch (const FileChangedError& change) {
+        changed = change.present;
     } catch (...) {
         error = currentErrorText();
     }
-    if (!alive) co_return error.isEmpty();
+    if (!alive) co_return error.isEmpty() && !changed;
+    if (changed) {
+        const QString name = displayNameOf(path);
+        const ReplaceAnswer answer = co_await with_.dialogs.askReplace(name);
+        if (!alive || indexOf(tab) < 0 || answer == ReplaceAnswer::cancel) co_return false;
+        if (answer == ReplaceAnswer::saveAs) co_return co_await saveDocumentAs(tab, options);
+        options.agreed = changed;
+        co_return co_await saveToPath(tab, path, options);
+    }
     if (!error.isEmpty()) {
         tellNotSaved(error);
         co_return false;
@@ -121,7 +133,7 @@ Task<> TabManager::exportRuntime() {
     if (!isReady) co_return;
     const WeakGuard alive = tab->editor.watch();
     const SaveFileSuggestion suggestion =
-        suggestionFor(*tab, currentMessages().exportRuntimeTitle(), runtimeFileNameFor, QStringLiteral("qilruntime"));
+        suggestionFor(*tab, documentMessages().exportRuntimeTitle(), runtimeFileNameFor, QStringLiteral("qilruntime"));
     const QString path = co_await with_.dialogs.pickSaveFile(suggestion);
     if (!alive || path.isEmpty()) co_return;
 

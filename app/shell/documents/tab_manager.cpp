@@ -12,7 +12,7 @@
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/file_names.h"
 #include "app/document/saving/project_saver.h"
-#include "app/l10n/app_localizations.h"
+#include "app/l10n/common_messages.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/mesh/mesh_notices.h"
@@ -91,7 +91,7 @@ void TabManager::bringToFront(int index) {
 
 void TabManager::addTab() {
     auto tab = std::make_shared<DocumentTab>(with_.session);
-    tab->title = currentMessages().untitled();
+    tab->title = commonMessages().untitled();
     tab->meshWarnings = tab->editor.context().document.part<MeshNotices>().warning.listen(
         [this](const QString& text) { reportLoadRefused(&with_.notices, text); });
     tabs_.push_back(std::move(tab));
@@ -151,13 +151,13 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
         if (answer == UnsavedAnswer::discard) {
             discarded[tab] = tab->files().edits();
         } else {
-            const bool isSaved = co_await saveTab(tab);
+            const BundleSaveOptions options;
+            const bool isSaved = co_await saveTab(tab, options);
             if (!alive || !isSaved) co_return false;
         }
     }
     for (const auto& [tab, edits] : discarded)
-        if (const QString& path = tab->files().path(); !path.isEmpty() && tab->files().isModified())
-            deleteFileQuietly(autosavePathOf(path));
+        if (tab->files().isModified()) tab->files().autosave.remove();
     co_return true;
 }
 

@@ -70,6 +70,11 @@ public:
     /// Before the app ends. False when the user wants to stay.
     Task<bool> prepareToClose();
 
+    /// Saves one document where it lies, or asks where it shall. False when it wasn't saved, which was told then.
+    Task<bool> saveTab(DocumentTabPtr tab, BundleSaveOptions options);
+    /// Where a project shall lie, `tab` being its own; none for one that isn't open. Empty when there is no such place.
+    Task<QString> pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion suggestion);
+
 private:
     using LoadAction = std::function<Task<bool>(EditorSession&)>;
 
@@ -80,10 +85,8 @@ private:
     Task<DocumentTabPtr> openInTab(QString path, QString busyLabel, LoadAction load, bool needsNewTab = false);
 
     Task<bool> untilReady(DocumentTabPtr tab, QString busyLabel);
-    Task<bool> saveTab(DocumentTabPtr tab);
     Task<bool> saveDocumentAs(DocumentTabPtr tab, BundleSaveOptions options);
     Task<bool> saveToPath(DocumentTabPtr tab, QString path, BundleSaveOptions options);
-    Task<QString> pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion suggestion);
     void tellNotSaved(const QString& reason);
 
     Task<bool> settleChanges(DocumentTabPtr only);

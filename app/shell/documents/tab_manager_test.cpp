@@ -20,6 +20,7 @@
 #include "app/engine/bindings/built_engine_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/cover_renderer.h"
+#include "app/engine/context/editing_session_testing.h"
 #include "app/files/bundle/project_sections.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
@@ -45,6 +46,7 @@ struct ScriptedDialogs final : DocumentDialogs {
     std::deque<UnsavedAnswer> unsaved;
     std::function<void()> whileAskingUnsaved = [] {};
     std::deque<RecoveryAnswer> recovery;
+    std::deque<ReplaceAnswer> replace;
     bool wasStale = false;
     SaveFileSuggestion suggested;
 
@@ -66,6 +68,7 @@ struct ScriptedDialogs final : DocumentDialogs {
         whileAskingUnsaved();
         co_return next(unsaved);
     }
+    Task<ReplaceAnswer> askReplace(QString) override { co_return next(replace); }
     Task<RecoveryAnswer> promptRecovery(QString, RecoveryCandidate candidate) override {
         wasStale = candidate.isStale;
         co_return next(recovery);
@@ -100,6 +103,7 @@ struct Studio {
     EngineWorkerService workers{builtEnginePath()};
     ProjectSections sections;
     LayerClipboard clipboard;
+    QuietWorkspace workspace;
     ArtworkOpener artwork{workers, preferences, &notices};
     ProjectLoader loader{sections, workers, preferences, &notices};
     ProjectSaver saver{sections, nullptr};
@@ -108,7 +112,8 @@ struct Studio {
                                  .engine = builtEngine().engine,
                                  .workers = workers,
                                  .sections = sections,
-                                 .clipboard = clipboard},
+                                 .clipboard = clipboard,
+                                 .workspace = workspace},
                      .artwork = artwork,
                      .loader = loader,
                      .saver = saver,
@@ -374,22 +379,73 @@ TEST_F(TabManagerTest, AsksAgainAboutAnAutosaveThatGotNoAnswer) {
         EXPECT_EQ(QCoro::waitFor(studio.tabs.autosaves().runOnce()), 1);
     }
     const struct {
-        RecoveryAnswer answer;
+        std::deque<RecoveryAnswer> answers;
         double x;
         bool isStale;
-    } openings[] = {
-        {RecoveryAnswer::later, 6, false}, {RecoveryAnswer::discard, 6, false}, {RecoveryAnswer::restore, 9, true}};
-    for (const auto& [answer, x, isStale] : openings) {
+    } openings[] = {{{RecoveryAnswer::later, RecoveryAnswer::later}, 6, true},
+                    {{RecoveryAnswer::restore}, 7, false},
+                    {{RecoveryAnswer::discard, RecoveryAnswer::restore}, 9, true}};
+    for (const auto& [answers, x, isStale] : openings) {
         Studio studio;
-        studio.dialogs.recovery = {answer};
+        studio.dialogs.recovery = answers;
         studio.open(project);
+        EXPECT_TRUE(studio.dialogs.recovery.empty());
         EXPECT_EQ(studio.layerX(), x);
         EXPECT_EQ(studio.dialogs.wasStale, isStale);
-        if (answer == RecoveryAnswer::restore) QCoro::waitFor(studio.tabs.save());
+        if (x == 9) QCoro::waitFor(studio.tabs.save());
     }
     Studio last;
     last.open(project);
     EXPECT_EQ(last.layerX(), 9) << "and no question is left";
+}
+
+TEST_F(TabManagerTest, AsksBeforeItReplacesWhatAnotherStudioSaved) {
+    makeProject();
+    Studio first, second;
+    first.open(project);
+    second.open(project);
+    first.moveLayer(6);
+    QCoro::waitFor(first.tabs.save());
+    second.moveLayer(7);
+    second.dialogs.replace = {ReplaceAnswer::cancel, ReplaceAnswer::saveAs, ReplaceAnswer::replace};
+    const auto savedX = [this] {
+        Studio third;
+        third.open(project);
+        return third.layerX();
+    };
+    QCoro::waitFor(second.tabs.save());
+    EXPECT_EQ(savedX(), 6);
+    EXPECT_TRUE(second.files().isModified());
+    second.dialogs.savePaths = {QString()};
+    QCoro::waitFor(second.tabs.save());
+    EXPECT_TRUE(second.dialogs.savePaths.empty());
+    QCoro::waitFor(second.tabs.save());
+    EXPECT_EQ(savedX(), 7);
+    second.moveLayer(8);
+    QCoro::waitFor(second.tabs.save());
+    EXPECT_EQ(savedX(), 8) << "its own may be replaced";
+}
+
+TEST_F(TabManagerTest, TwoStudiosLeaveEachOthersAutosavesAlone) {
+    makeProject();
+    {
+        Studio first, second;
+        first.open(project);
+        second.open(project);
+        first.moveLayer(6);
+        second.moveLayer(7);
+        EXPECT_EQ(QCoro::waitFor(first.tabs.autosaves().runOnce()), 1);
+        EXPECT_EQ(QCoro::waitFor(second.tabs.autosaves().runOnce()), 1);
+        Studio third;
+        third.open(project);  // asks nothing: both still live
+        third.moveLayer(8);
+        QCoro::waitFor(third.tabs.save());
+    }
+    Studio next;
+    next.dialogs.recovery = {RecoveryAnswer::discard, RecoveryAnswer::restore};
+    next.open(project);
+    EXPECT_TRUE(next.dialogs.recovery.empty());
+    EXPECT_THAT(next.layerX(), testing::AnyOf(6, 7));
 }
 
 TEST_F(TabManagerTest, KeepsTheAutosaveOfADamagedProject) {

@@ -5,11 +5,14 @@
 #include "app/base/guarded.h"
 #include "app/document/commands/layer_changes.h"
 #include "app/document/project/document_file_state.h"
+#include "app/engine/context/canvas_guides.h"
 #include "app/engine/context/canvas_marks.h"
+#include "app/engine/context/mirror_switch.h"
 #include "app/files/bundle/project_sections.h"
 #include "app/rig/model/live/eye_queries.h"
 #include "app/rig/model/live/pose_direction_state.h"
 #include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/training/kernel_trainer.h"
 #include "app/shell/editor/rest_pose.h"
 #include "app/stage/model/depth/depth_store.h"
 #include "app/tracker/library/mocap_library.h"
@@ -35,7 +38,7 @@ EditorController::EditorController(const EditorServices& services)
             .workers = &services.workers,
             .budget = services.budget}),
       ticker_(rig_),
-      context_{document_, pixels_, images_, commands_, engine_, rig_, viewport_},
+      context_{document_, pixels_, images_, commands_, engine_, rig_, viewport_, services.workspace},
       childEdits_(document_, commands_, rig_),
       lifecycle_(context_, bases_),
       cageFitter_(document_, engine_, bases_),
@@ -45,10 +48,15 @@ EditorController::EditorController(const EditorServices& services)
       layerEdits_(context_, services.clipboard),
       tools_(context_, services.tool),
       pointer_(context_, tools_) {
+    lendParts();
     layerEdits_.deleteInTools = [this] {
         if (!tools_.deleteSelection()) return false;
         notifyListeners();
         return true;
+    };
+    models_.trainedKernel = [this]() -> std::optional<TrainedKernel> {
+        const auto& fit = context_.part<KernelTrainer>().fit();
+        return fit ? std::optional(*fit) : std::nullopt;
     };
     commands_.setCommandHook([this](const DocumentCommand& command) { onCommand(command); });
 
@@ -62,10 +70,31 @@ EditorController::EditorController(const EditorServices& services)
     listeners_.listen(document_.meshes, tell);
     listeners_.listen(images_, tell);
     listeners_.listen(viewport_, tell);
-    listeners_.listen(document_.part<LayerChanges>().removed, [this](int layer) { removedLayers_.insert(layer); });
+    listeners_.listen(document_.part<LayerChanges>().removed, [this](int layer) {
+        removedLayers_.insert(layer);
+        timings_.forgetLayer(layer);
+    });
+    // Takes and captured frames come without a command.
+    listeners_.listen(document_.part<MocapLibrary>().edited, [this] { document_.part<DocumentFileState>().markModified(); });
+    if (with_.begin) with_.begin(context_);
 }
 
 EditorController::~EditorController() { dispose(); }
+
+void EditorController::lendParts() {
+    SessionParts& parts = context_.parts;
+    parts.lend(timings_);
+    parts.lend(bases_);
+    parts.lend(models_);
+    parts.lend(rig_);
+    parts.lend(ticker_);
+    parts.lend(cageRetrofit_);
+    parts.lend(remesh_);
+    parts.lend(meshLayers_);
+    parts.lend(layerEdits_);
+    parts.lend(tools_);
+    if (with_.addParts) with_.addParts(parts);
+}
 
 void EditorController::onCommand(const DocumentCommand& command) {
     document_.part<DocumentFileState>().markModified();
@@ -103,6 +132,7 @@ void EditorController::resetSession() {
     stopRunning();
     pointer_.reset();
     tools_.reset();
+    context_.parts.reset();
     commands_.commitOpenEdits();  // of gestures that would else go on in the next document
     clearFrame();
     clearRecords();
@@ -113,6 +143,7 @@ void EditorController::resetSession() {
     rig_.reset();
     commands_.clear();
     viewport_.fitted = false;
+    timings_.clear();
 }
 
 /// Layers of the next document may have the same ids, and would be shown where the present ones stand.
@@ -140,6 +171,8 @@ void EditorController::clearRecords() {
     document_.part<PoseLayerRegistry>().clear();
     document_.part<EyeQueries>().clear();
     document_.part<CanvasMarks>().highlighted.set({});
+    document_.part<MirrorSwitch>().centre.set({});
+    document_.part<CanvasGuides>().lines.set({});
 }
 
 void EditorController::fitDocumentInView() {
@@ -153,6 +186,11 @@ void EditorController::fitDocumentInView() {
 
 void EditorController::setActive(bool active) {
     isActive_ = active;
+    updateRunning();
+}
+
+void EditorController::onLoaded() {
+    context_.part<KernelTrainer>().restore();
     updateRunning();
 }
 
@@ -179,6 +217,8 @@ void EditorController::dispose() {
 
     ticker_.dispose();
     tools_.dispose();
+    models_.trainedKernel = {};
+    context_.parts.dispose();
     rig_.dispose();
     lifecycle_.dispose();
     models_.dispose();

@@ -35,6 +35,9 @@ struct EditorServices {
     const EngineWorkerService& workers;
     const ProjectSections& sections;  // the records that documents are made of
     LayerClipboard& clipboard;
+    WorkspacePort& workspace;
+    std::function<void(SessionParts&)> addParts = {};  // provides those that need more than the context
+    std::function<void(EditorContext&)> begin = {};    // makes those that work from the start
     LiveModelBudget* budget = nullptr;  // null: a session that isn't active has no live model
     const ActiveTool* tool = nullptr;   // null: no tool is ever active
 };
@@ -42,7 +45,8 @@ struct EditorServices {
 /// The object behind one open document: makes the parts of an editing session, and resets and ends them in order.
 /// Only the shell knows it; controllers and tools take the context(), openers and savers the EditorSession.
 ///
-/// Another part is one more member, in the order of their making, and a line in resetSession() and in dispose().
+/// Controllers of the domains are no members here: EditorContext::part() makes them, and they are reset and ended
+/// with the session.
 class EditorController final : public EditorSession {
 public:
     explicit EditorController(const EditorServices& services);
@@ -73,7 +77,8 @@ public:
     void dispose() override;
 
 private:
-    void onLoaded() override { updateRunning(); }
+    void onLoaded() override;
+    void lendParts();
     void updateRunning();
     void stopRunning();
     void clearRecords();

@@ -6,6 +6,7 @@
 #include "app/document/project/project_records.h"
 #include "app/engine/bindings/built_engine_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
+#include "app/engine/context/editing_session_testing.h"
 #include "app/files/bundle/project_sections.h"
 #include "app/shell/editor/editor_controller.h"
 
@@ -21,12 +22,14 @@ struct ServicesForTests {
                 .workers = workers,
                 .sections = sections,
                 .clipboard = clipboard,
+                .workspace = workspace,
                 .tool = tool};
     }
 
     EngineWorkerService workers{builtEnginePath()};
     ProjectSections sections;
     LayerClipboard clipboard;
+    QuietWorkspace workspace;
 };
 
 struct EditorForTests : ServicesForTests {

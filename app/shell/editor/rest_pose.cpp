@@ -1,7 +1,5 @@
 #include "app/shell/editor/rest_pose.h"
 
-#include <algorithm>
-
 #include "app/document/model/document_state.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
@@ -10,17 +8,6 @@
 #include "app/rig/model/poses/pose_keyframe_store.h"
 
 namespace quillo {
-
-namespace {
-
-/// Keyframes made for another cage don't turn the layer.
-template <class Keyframe>
-bool anyFits(const std::vector<Keyframe>& keyframes, const Cage& cage) {
-    return std::any_of(keyframes.begin(), keyframes.end(),
-                       [&](const Keyframe& keyframe) { return int(keyframe.deltas.size()) == cage.pointCount(); });
-}
-
-}  // namespace
 
 RestPose::RestPose(DocumentState& document) : document_(document) {
     const LayerDocument* tree = document.layers.document();
@@ -45,7 +32,7 @@ void RestPose::rest(int poseLayer) {
                            .cageId = cage->id(),
                            .deltas = cage->controlDeltas(),
                            .direction = direction ? std::optional(*direction) : std::nullopt});
-    if (anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), *cage)) directions.set(poseLayer, {});
+    if (anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount())) directions.set(poseLayer, {});
     cages.setCageDeltas(poseLayers_.back().cageId, std::vector<QPointF>(std::size_t(cage->pointCount())));
 }
 
@@ -65,7 +52,7 @@ void RestPose::lookAhead() {
     auto& queries = document_.part<EyeQueries>();
     for (const int layer : keyframes.eyeKeyframeLayerIds()) {
         const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
-        if (!cage || !anyFits(keyframes.keyframesOf(layer), *cage)) continue;
+        if (!cage || !anyFits(keyframes.keyframesOf(layer), cage->pointCount())) continue;
         if (const EyeQuery* query = queries.find(layer)) eyeLayers_.push_back({layer, *query});
         queries.set(layer, {});
     }

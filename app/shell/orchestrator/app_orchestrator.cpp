@@ -1,5 +1,7 @@
 #include "app/shell/orchestrator/app_orchestrator.h"
 
+#include <QCursor>
+
 #include "app/base/log.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/mirror_switch.h"
@@ -32,15 +34,16 @@ ValueNotifier<bool>& mirrorOf(EditorController& editor) { return editor.context(
 }  // namespace
 
 AppOrchestrator::AppOrchestrator(const InputMappingService& bindings, WorkspaceLayoutStore& layouts, ActiveTool& tool,
-                                 DocumentActions& documents)
+                                 Documents documents)
     : bindings_(bindings),
       layouts_(layouts),
       tool_(tool),
-      documents_(documents),
+      documents_(std::move(documents)),
+      openQuickMenu_("AppOrchestrator", std::chrono::milliseconds(120), [this] { quickMenu_.open(QCursor::pos()); }),
       bindingsRead_(bindings.listen([this] { notifyListeners(); })),
       viewKeys_([this](AppAction action) { return isHeld(action); },
                 [this] {
-                    EditorController* const editor = documents_.current();
+                    EditorController* const editor = documents_().current();
                     return editor ? &editor->context().viewport : nullptr;
                 }) {
     logLine("AppOrchestrator",
@@ -88,14 +91,14 @@ void AppOrchestrator::setRightPanel(const std::optional<QString>& panel) {
 
 bool AppOrchestrator::isSidePanelOpen(ToolLatch panel) const {
     if (const auto flag = openFlag(panel)) return currentLayout().*flag;
-    EditorController* const editor = documents_.current();
+    EditorController* const editor = documents_().current();
     return editor && mirrorOf(*editor).value();
 }
 
 void AppOrchestrator::toggleSidePanel(ToolLatch panel) {
     if (const auto flag = openFlag(panel)) {
         updateLayout([flag](WorkspaceLayout& layout) { layout.*flag = !(layout.*flag); });
-    } else if (EditorController* const editor = documents_.current()) {
+    } else if (EditorController* const editor = documents_().current()) {
         ValueNotifier<bool>& mirror = mirrorOf(*editor);
         mirror.set(!mirror.value());
     }
@@ -104,6 +107,31 @@ void AppOrchestrator::toggleSidePanel(ToolLatch panel) {
 void AppOrchestrator::toggleRigPanel(RigPanel panel) {
     updateLayout([name = QString(enumName(panel))](WorkspaceLayout& layout) {
         if (!layout.rigPanels.erase(name)) layout.rigPanels.insert(name);
+    });
+}
+
+// ---- What panels ask for ----
+
+void AppOrchestrator::chooseTool(AppTool tool) {
+    if (tool != tool_.value()) setTool(tool);
+}
+
+bool AppOrchestrator::isRigPanelOpen(RigPanel panel) const {
+    return currentLayout().rigPanels.contains(QString(enumName(panel)));
+}
+
+void AppOrchestrator::openRigPanel(RigPanel panel, bool open) {
+    if (isRigPanelOpen(panel) != open) toggleRigPanel(panel);
+}
+
+void AppOrchestrator::openSidePanel(ToolLatch panel, bool open) {
+    if (isSidePanelOpen(panel) != open) toggleSidePanel(panel);
+}
+
+void AppOrchestrator::showMocapView(RigMocapView view) {
+    updateLayout([&](WorkspaceLayout& layout) {
+        layout.rigMocapView = enumName(view);
+        layout.rigMocapCollapsed = false;
     });
 }
 

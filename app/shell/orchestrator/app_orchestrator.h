@@ -1,10 +1,12 @@
 #pragma once
 
-#include "app/base/change_notifier.h"
 #include "app/base/ordered_set.h"
-#include "app/base/shell_enums.h"
+#include "app/engine/context/workspace_port.h"
 #include "app/settings/layout/workspace_layout.h"
+#include "app/base/timers.h"
+#include "app/shell/orchestrator/rig_keys.h"
 #include "app/shell/orchestrator/view_key_ticker.h"
+#include "app/shell/quick_menu/quick_menu.h"
 
 class QKeyEvent;
 
@@ -17,20 +19,22 @@ class WorkspaceLayoutStore;
 
 /// Where the artist is: the open workspace with its panels, and the active tool; and what a key does. Tells its
 /// listeners after every change of these.
-class AppOrchestrator final : public ChangeNotifier {
+class AppOrchestrator final : public WorkspacePort {
 public:
+    /// `documents` is first asked for when a key or a panel needs them: their sessions know the orchestrator.
+    using Documents = std::function<DocumentActions&()>;
     AppOrchestrator(const InputMappingService& bindings, WorkspaceLayoutStore& layouts, ActiveTool& tool,
-                    DocumentActions& documents);
+                    Documents documents);
 
     // ---- Workspace and tool ----
 
-    AppMode workspace() const { return workspace_; }
+    AppMode workspace() const override { return workspace_; }
     /// By its mode name; nothing for any other text. The tool stays where the workspace has it.
     void setWorkspace(QAnyStringView name);
     /// The workspace left and the one entered, which may be the same; before the listeners hear of it.
     const Signal<AppMode, AppMode>& workspaceEntered() const { return workspaceEntered_; }
 
-    AppTool tool() const;
+    AppTool tool() const override;
     /// Choosing the active tool again goes back to `select`. Nothing for a tool that the workspace doesn't have.
     void setTool(AppTool tool);
 
@@ -40,9 +44,19 @@ public:
     void updateLayout(const std::function<void(WorkspaceLayout&)>& update);
     /// See panelId(); none closes the dock.
     void setRightPanel(const std::optional<QString>& panel);
-    bool isSidePanelOpen(ToolLatch panel) const;
+    bool isSidePanelOpen(ToolLatch panel) const override;
     void toggleSidePanel(ToolLatch panel);
     void toggleRigPanel(RigPanel panel);
+
+    // ---- What panels ask for ----
+
+    void enterWorkspace(AppMode workspace) override { setWorkspace(modeName(workspace)); }
+    void chooseTool(AppTool tool) override;
+    bool isRigPanelOpen(RigPanel panel) const override;
+    void openRigPanel(RigPanel panel, bool open) override;
+    void showRightPanel(ModeRightPanel panel) override { setRightPanel(QString(panelId(panel))); }
+    void openSidePanel(ToolLatch panel, bool open) override;
+    void showMocapView(RigMocapView view) override;
     /// Rises when a key asks for the right dock to open or close.
     const ValueNotifier<int>& rightPanelToggles() const { return rightPanelToggles_; }
 
@@ -51,13 +65,23 @@ public:
     /// True when the key was meant for the orchestrator, and must go no further.
     bool handleKey(const QKeyEvent& event);
     /// As if every key was let go.
-    void releaseKeys() { heldKeys_.clear(); }
+    void releaseKeys();
+    /// Whether the key of an action is down.
+    bool isHeld(AppAction action) const;
+    /// Tells of every action that a key or a menu runs.
+    const Signal<AppAction>& actionRun() const { return actionRun_; }
+    /// Who moves rigs by keys; see there.
+    RigKeys& rigKeys() { return rigKeys_; }
+    /// The rings of tools that the held Tab key opens.
+    QuickMenu& quickMenu() { return quickMenu_; }
     void executeAction(AppAction action);
 
 private:
+    void handleRelease(const QKeyEvent& event, int key);
+    bool runCollectKey(const QKeyEvent& press);
+    bool runRigKeys(const QKeyEvent& press);
     bool runBindings(const QKeyEvent& press);
     bool runDocumentKey(const QKeyEvent& press);
-    bool isHeld(AppAction action) const;
 
     bool runToolAction(AppAction action);
     bool runPanelAction(AppAction action);
@@ -67,12 +91,18 @@ private:
     const InputMappingService& bindings_;
     WorkspaceLayoutStore& layouts_;
     ActiveTool& tool_;
-    DocumentActions& documents_;
+    const Documents documents_;
 
     AppMode workspace_ = AppMode::image;
     Signal<AppMode, AppMode> workspaceEntered_;
+    Signal<AppAction> actionRun_;
     ValueNotifier<int> rightPanelToggles_;
     OrderedSet<int> heldKeys_;
+    RigKeys rigKeys_;
+    QuickMenu quickMenu_{*this};
+    Debouncer openQuickMenu_;
+    bool isTabTapped_ = false;
+    bool isCollectLatched_ = false;
     Subscription bindingsRead_;
     ViewKeyTicker viewKeys_;
 };

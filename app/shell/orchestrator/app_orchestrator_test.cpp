@@ -54,9 +54,16 @@ struct Orchestrator : testing::Test {
         migrateAppDatabase(database);
         bindings.load();
     }
-    bool key(Qt::Key key, Qt::KeyboardModifiers held = {}, QEvent::Type type = QEvent::KeyPress) {
-        return orchestrator.handleKey(QKeyEvent(type, key, held));
+    /// Pressed and let go; whether somebody took it.
+    bool key(Qt::Key key, Qt::KeyboardModifiers held = {}) {
+        const bool isTaken = press(key, held);
+        release(key);
+        return isTaken;
     }
+    bool press(Qt::Key key, Qt::KeyboardModifiers held = {}) {
+        return orchestrator.handleKey(QKeyEvent(QEvent::KeyPress, key, held));
+    }
+    void release(Qt::Key key) { orchestrator.handleKey(QKeyEvent(QEvent::KeyRelease, key, {})); }
 
     QTemporaryDir userFolder;
     AppDatabase database{QStringLiteral(":memory:")};
@@ -64,7 +71,7 @@ struct Orchestrator : testing::Test {
     InputMappingService bindings;
     ActiveTool tool;
     LoggingDocuments documents;
-    AppOrchestrator orchestrator{bindings, layouts, tool, documents};
+    AppOrchestrator orchestrator{bindings, layouts, tool, [this]() -> DocumentActions& { return documents; }};
 };
 
 TEST_F(Orchestrator, ToolsFollowTheWorkspace) {
@@ -122,6 +129,36 @@ TEST_F(Orchestrator, KeysRunWhatTheyAreBoundTo) {
     EXPECT_THAT(documents.calls, ElementsAre("new", "save", "choose", "close", "next", "save as", "previous"));
 }
 
+TEST_F(Orchestrator, AHeldKeyIsOnePress) {
+    EditorForTests session;
+    documents.editor = &session.editor;
+    int undone = 0;
+    for (int i = 0; i < 3; ++i)
+        session.editor.context().commands.push(std::make_unique<ClosureCommand>([] {}, [&] { ++undone; }));
+    EXPECT_TRUE(press(Qt::Key_Z, Qt::ControlModifier));
+    for (int i = 0; i < 5; ++i) press(Qt::Key_Z, Qt::ControlModifier);  // repeated without the mark for it
+    EXPECT_EQ(undone, 1);
+    release(Qt::Key_Z);
+    EXPECT_TRUE(press(Qt::Key_Z, Qt::ControlModifier));
+    EXPECT_EQ(undone, 2);
+}
+
+TEST_F(Orchestrator, RigsTakeKeysBeforeTheBindings) {
+    std::vector<QString> taken, released;
+    orchestrator.rigKeys().packages.push_back([&](const RigKeyPress& key) {
+        taken.push_back(key.label);
+        return key.label == "m";
+    });
+    orchestrator.rigKeys().released.push_back([&](const RigKeyPress& key) { released.push_back(key.label); });
+    EXPECT_TRUE(key(Qt::Key_M));
+    EXPECT_EQ(tool.value(), AppTool::select) << "the rig has the key";
+    EXPECT_TRUE(key(Qt::Key_F));
+    EXPECT_EQ(tool.value(), AppTool::ffd);
+    EXPECT_FALSE(key(Qt::Key_M, Qt::AltModifier));
+    EXPECT_THAT(taken, ElementsAre("m", "f"));
+    EXPECT_THAT(released, ElementsAre("m", "f", "m"));
+}
+
 TEST_F(Orchestrator, AWindowsKeysComeHereUnlessSomebodyTypes) {
     const KeyboardFilter filter(orchestrator);
     QWidget window;
@@ -140,6 +177,22 @@ TEST_F(Orchestrator, AWindowsKeysComeHereUnlessSomebodyTypes) {
     QTest::keyClick(window.windowHandle(), Qt::Key_M);
     EXPECT_EQ(field.text(), "m");
     EXPECT_EQ(tool.value(), AppTool::mesh);
+
+    const auto keyAt = [&](QEvent::Type type, quint64 time) {
+        QKeyEvent event(type, Qt::Key_M, {}, 58, 0, 0);  // as a real keyboard sends it
+        event.setTimestamp(time);
+        QApplication::sendEvent(window.windowHandle(), &event);
+    };
+    keyAt(QEvent::KeyPress, 10);
+    EXPECT_EQ(tool.value(), AppTool::select);
+    for (const quint64 time : {40, 70, 100}) {  // it is held
+        keyAt(QEvent::KeyRelease, time);
+        keyAt(QEvent::KeyPress, time);
+    }
+    EXPECT_EQ(tool.value(), AppTool::select);
+    keyAt(QEvent::KeyRelease, 130);
+    keyAt(QEvent::KeyPress, 160);
+    EXPECT_EQ(tool.value(), AppTool::mesh);
 }
 
 TEST_F(Orchestrator, EditsAndMovesTheViewOfTheDocumentInFront) {
@@ -156,9 +209,9 @@ TEST_F(Orchestrator, EditsAndMovesTheViewOfTheDocumentInFront) {
 
     Viewport& view = editor.context().viewport;
     view.setSize({800, 600});
-    EXPECT_TRUE(key(Qt::Key_E));
+    EXPECT_TRUE(press(Qt::Key_E));
     EXPECT_TRUE(QTest::qWaitFor([&] { return view.scale() > 1.1; }));
-    key(Qt::Key_E, {}, QEvent::KeyRelease);
+    release(Qt::Key_E);
     const double scale = view.scale();
     QTest::qWait(60);
     EXPECT_EQ(view.scale(), scale);

@@ -6,13 +6,18 @@
 #include "app/base/log.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/commands/layer_organization_service.h"
+#include "app/document/looks/clip_target_editor.h"
 #include "app/document/model/document_state.h"
+#include "app/document/model/selection_collector.h"
+#include "app/engine/context/delete_target_service.h"
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/keys/key_names.h"
 #include "app/shell/documents/document_actions.h"
 #include "app/shell/editor/editor_controller.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/orchestrator/text_focus.h"
+#include "app/ui/kit/overlay.h"
+#include "app/ui/view/focus.h"
 
 namespace quillo {
 
@@ -51,22 +56,123 @@ constexpr ToolKey kToolKeys[] = {
     {AppAction::toolPose, AppTool::poseSelect},     {AppAction::cancel, AppTool::select},
 };
 
+RigKeyPress rigKeyOf(const QKeyEvent& event, const OrderedSet<int>& held, AppMode workspace) {
+    const auto arrowOf = [](int key) -> std::optional<DirectionKey> {
+        switch (key) {
+            case Qt::Key_Left: return DirectionKey::left;
+            case Qt::Key_Up: return DirectionKey::up;
+            case Qt::Key_Right: return DirectionKey::right;
+            case Qt::Key_Down: return DirectionKey::down;
+            default: return std::nullopt;
+        }
+    };
+    const Qt::Key key = logicalKeyOf(event);
+    RigKeyPress press{.label = keyLabel(key),
+                      .arrow = arrowOf(key),
+                      .reverse = bool(event.modifiers() & Qt::ShiftModifier),
+                      .held = {},
+                      .workspace = workspace};
+    for (const int each : held)
+        if (const QString label = keyLabel(Qt::Key(each)); !label.isEmpty()) press.held.push_back(label);
+    return press;
+}
+
+/// Whether the control with the focus has a use for the key: arrows on a slider, Escape while it is dragged. It says so
+/// by accepting a ShortcutOverride, as for any shortcut.
+bool isWantedByFocus(const QKeyEvent& press) {
+    QWidget* const focus = QApplication::focusWidget();
+    if (!focus) return false;
+    QKeyEvent question(QEvent::ShortcutOverride, press.key(), press.modifiers(), press.text());
+    question.ignore();
+    QCoreApplication::sendEvent(focus, &question);
+    return question.isAccepted();
+}
+
 }  // namespace
 
 // ---- From the key to its action ----
 
 /// The first step that takes a press keeps it from the others.
 bool AppOrchestrator::handleKey(const QKeyEvent& event) {
-    if (event.isAutoRepeat()) return false;
     const int key = logicalKeyOf(event);
     if (event.type() == QEvent::KeyRelease) {
-        heldKeys_.erase(key);
+        if (!event.isAutoRepeat()) handleRelease(event, key);
         return false;
     }
+    // A held key is one press, whatever the system repeats; a lost mark of repetition must not undo twenty steps.
+    const bool isRepeated = event.isAutoRepeat() || heldKeys_.contains(key);
     heldKeys_.insert(key);
     if (primaryFocusIsTextInput()) return false;
-    if (QApplication::activeModalWidget() || QApplication::activePopupWidget()) return false;
+    if (quickMenu_.anchor() && key == Qt::Key_Escape) {
+        quickMenu_.close();
+        return true;
+    }
+    if (QApplication::activeModalWidget() || QApplication::activePopupWidget() || KOverlay::hasKeys()) return false;
+    if (isWantedByFocus(event)) return false;
+    if (isRepeated) {
+        const bool holdsMenu = key == Qt::Key_Tab && (openQuickMenu_.pending() || quickMenu_.anchor());
+        if (holdsMenu) isTabTapped_ = false;
+        return holdsMenu;
+    }
+    if (runCollectKey(event) || runRigKeys(event)) return true;
+    if (key == Qt::Key_Tab && !(event.modifiers() & ~Qt::KeypadModifier)) {
+        openQuickMenu_.request();
+        isTabTapped_ = true;
+        return true;
+    }
     return runBindings(event) || runDocumentKey(event);
+}
+
+/// Rigs hear of every key that is let go, whoever took its press.
+void AppOrchestrator::handleRelease(const QKeyEvent& event, int key) {
+    if (!heldKeys_.erase(key)) return;
+    if (key == Qt::Key_Tab) {
+        // Tapped without a choice it is the Tab of any other program; held, the menu was only looked at.
+        const bool isUnused = openQuickMenu_.pending() || (quickMenu_.anchor() && !quickMenu_.commit());
+        openQuickMenu_.cancel();
+        QWidget* const window = QApplication::activeWindow();
+        if (window && isUnused && isTabTapped_) moveFocusInOrder(window, true);
+    }
+    EditorController* const editor = documents_().current();
+    if (key == Qt::Key_QuoteLeft && !isCollectLatched_ && editor)
+        editor->context().document.part<SelectionCollector>().setActive(false);
+    const RigKeyPress release = rigKeyOf(event, {}, workspace_);
+    for (const auto& each : rigKeys_.released) each(release);
+}
+
+void AppOrchestrator::releaseKeys() {
+    heldKeys_.clear();
+    openQuickMenu_.cancel();
+    quickMenu_.close();
+    for (const auto& each : rigKeys_.letGo) each();
+}
+
+/// While ` is held, or after Ctrl+`, the space bar gathers what is selected.
+bool AppOrchestrator::runCollectKey(const QKeyEvent& press) {
+    EditorController* const editor = documents_().current();
+    if (!editor) return false;
+    auto& collector = editor->context().document.part<SelectionCollector>();
+    const int key = logicalKeyOf(press);
+    if (key == Qt::Key_QuoteLeft) {
+        const bool latches = press.modifiers() & Qt::ControlModifier;
+        if (latches) isCollectLatched_ = !isCollectLatched_;
+        collector.setActive(!latches || isCollectLatched_);
+        return true;
+    }
+    if (key != Qt::Key_Space || !collector.isActive()) return false;
+    collector.collect();
+    return true;
+}
+
+/// Key packages, then clips with a hotkey; without Ctrl, Alt and the system's key.
+bool AppOrchestrator::runRigKeys(const QKeyEvent& press) {
+    if (press.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) return false;
+    const RigKeyPress key = rigKeyOf(press, heldKeys_, workspace_);
+    bool isTaken = false;
+    for (const RigKeys::Take& take : rigKeys_.packages) isTaken |= take(key);
+    if (isTaken || workspace_ != AppMode::stage || key.label.isEmpty()) return isTaken;
+    for (const RigKeys::Take& take : rigKeys_.clips) isTaken |= take(key);
+    return isTaken;
 }
 
 /// Everything bound to the key in the workspace, or else everything bound to it everywhere.
@@ -84,11 +190,11 @@ bool AppOrchestrator::runBindings(const QKeyEvent& press) {
 bool AppOrchestrator::runDocumentKey(const QKeyEvent& press) {
     for (const DocumentKey& key : kDocumentKeys) {
         if (!key.chord.matches(press)) continue;
-        spawn((documents_.*key.run)(), "AppOrchestrator: document key");
+        spawn((documents_().*key.run)(), "AppOrchestrator: document key");
         return true;
     }
-    if (!kFitKey.matches(press) || !documents_.current()) return false;
-    documents_.current()->fitDocumentInView();
+    if (!kFitKey.matches(press) || !documents_().current()) return false;
+    documents_().current()->fitDocumentInView();
     return true;
 }
 
@@ -103,11 +209,16 @@ bool AppOrchestrator::isHeld(AppAction action) const {
 void AppOrchestrator::executeAction(AppAction action) {
     logLine("AppOrchestrator", "Executing action " + enumText(action));
     runToolAction(action) || runPanelAction(action) || runEditAction(action) || runViewAction(action);
+    actionRun_.notify(action);
     notifyListeners();
 }
 
 /// Also those that open a workspace.
 bool AppOrchestrator::runToolAction(AppAction action) {
+    if (EditorController* const editor = documents_().current(); editor && action == AppAction::cancel) {
+        editor->tools().cancelEdits();
+        editor->context().part<ClipTargetEditor>().cancel();
+    }
     for (const ToolKey& key : kToolKeys) {
         if (key.action != action) continue;
         setTool(key.tool);
@@ -150,7 +261,7 @@ bool AppOrchestrator::runPanelAction(AppAction action) {
 }
 
 bool AppOrchestrator::runEditAction(AppAction action) {
-    EditorController* const editor = documents_.current();
+    EditorController* const editor = documents_().current();
     if (!editor) return false;
     const EditorContext& context = editor->context();
     const auto moveSelected = [&](int delta) {
@@ -169,7 +280,10 @@ bool AppOrchestrator::runEditAction(AppAction action) {
         case AppAction::layerCopy: editor->layerEdits().copyLayer(); return true;
         case AppAction::layerCut: editor->layerEdits().cutLayer(); return true;
         case AppAction::layerPaste: editor->layerEdits().pasteLayers(); return true;
-        case AppAction::deleteSelection: editor->layerEdits().deleteSelectedLayer(); return true;
+        case AppAction::deleteSelection:
+            if (!editor->context().part<DeleteTargetService>().deleteTarget())
+                editor->layerEdits().deleteSelectedLayer();
+            return true;
         case AppAction::groupLayers: editor->layerEdits().groupLayers(); return true;
         case AppAction::ungroupLayers: editor->layerEdits().ungroupLayers(); return true;
         case AppAction::selectAllLayers:

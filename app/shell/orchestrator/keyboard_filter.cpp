@@ -1,7 +1,6 @@
 #include "app/shell/orchestrator/keyboard_filter.h"
 
 #include <QApplication>
-#include <QKeyEvent>
 
 #include "app/base/guarded.h"
 #include "app/base/log.h"
@@ -10,7 +9,9 @@
 namespace quillo {
 
 KeyboardFilter::KeyboardFilter(AppOrchestrator& orchestrator, QObject* parent)
-    : QObject(parent), orchestrator_(orchestrator) {
+    : QObject(parent),
+      orchestrator_(orchestrator),
+      letGo_("KeyboardFilter", std::chrono::milliseconds(20), [this] { orchestrator_.handleKey(*release_); }) {
     qApp->installEventFilter(this);
     logLine("AppOrchestrator", "Global keyboard handler registered");
     // Keys let go of in another program are never seen to be released.
@@ -26,8 +27,28 @@ bool KeyboardFilter::eventFilter(QObject* watched, QEvent* event) {
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
     if (!isKey || !watched->isWindowType()) return false;
     bool isHandled = false;
-    runGuarded("KeyboardFilter", [&] { isHandled = orchestrator_.handleKey(static_cast<QKeyEvent&>(*event)); });
+    runGuarded("KeyboardFilter", [&] { isHandled = handleKey(static_cast<QKeyEvent&>(*event)); });
     return isHandled;
+}
+
+/// The system says of a held key that it was let go and pressed again at the very same time. On a busy machine the toolkit
+/// takes that for two presses: a release only counts when no such press follows.
+bool KeyboardFilter::handleKey(const QKeyEvent& event) {
+    const bool isReal = event.nativeScanCode() != 0 && !event.isAutoRepeat();
+    if (isReal && event.type() == QEvent::KeyRelease) {
+        letGo_.flush();
+        release_.reset(event.clone());
+        letGo_.request();
+        return false;
+    }
+    const bool isStillHeld = isReal && release_ && release_->nativeScanCode() == event.nativeScanCode() &&
+                             release_->timestamp() == event.timestamp();
+    if (!isStillHeld) {
+        letGo_.flush();
+        return orchestrator_.handleKey(event);
+    }
+    letGo_.cancel();
+    return orchestrator_.handleKey(QKeyEvent(event.type(), event.key(), event.modifiers(), event.text(), true));
 }
 
 }  // namespace quillo

@@ -1,6 +1,10 @@
 #pragma once
 
-#include <QObject>
+#include <memory>
+
+#include <QKeyEvent>
+
+#include "app/base/timers.h"
 
 namespace quillo {
 
@@ -14,8 +18,11 @@ public:
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    bool handleKey(const QKeyEvent& event);
 
     AppOrchestrator& orchestrator_;
+    std::unique_ptr<const QKeyEvent> release_;  // the last one
+    Debouncer letGo_;
 };
 
 }  // namespace quillo

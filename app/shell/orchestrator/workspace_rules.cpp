@@ -7,8 +7,8 @@ bool toolAllowedInWorkspace(AppMode workspace, AppTool tool) {
     switch (tool) {
         case AppTool::select: return true;
         case AppTool::mesh: return image;
-        case AppTool::poseBindPick:
         case AppTool::animation: return rig;
+        case AppTool::poseBindPick:
         case AppTool::poseSelect:
         case AppTool::ffd:
         case AppTool::inverseBrush:

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include <QAccessibleWidget>
 #include <QInputDevice>
 #include <QMouseEvent>
 #include <QNativeGestureEvent>
@@ -13,11 +14,17 @@
 #include "app/base/guarded.h"
 #include "app/canvas/selection_outline_overlay.h"
 #include "app/engine/context/canvas_marks.h"
+#include "app/engine/context/workspace_port.h"
+#include "app/l10n/canvas_messages.h"
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/theme/theme_tokens.h"
 #include "app/shell/editor/editor_controller.h"
 #include "app/shell/orchestrator/text_focus.h"
 #include "app/shell/screen/pointer_action.h"
+#include "app/shell/tool_names/tool_names.h"
+#include "app/tools/rulers/canvas_rulers.h"
+#include "app/tools/rulers/mirror_toggle.h"
+#include "app/tracker/drive/live_drive.h"
 
 namespace quillo {
 
@@ -42,6 +49,20 @@ double zoomOf(const QWheelEvent& event) {
     return std::pow(kZoomStep, turn / kNotch);
 }
 
+/// Tells assistive technology what it is.
+class AccessibleCanvas final : public QAccessibleWidget {
+public:
+    explicit AccessibleCanvas(QWidget* canvas) : QAccessibleWidget(canvas, QAccessible::Canvas) {}
+    QString text(QAccessible::Text kind) const override {
+        return kind == QAccessible::Name ? canvasMessages().canvas() : QAccessibleWidget::text(kind);
+    }
+};
+
+QAccessibleInterface* makeAccessibleCanvas(const QString&, QObject* object) {
+    auto* canvas = qobject_cast<CanvasHost*>(object);
+    return canvas ? new AccessibleCanvas(canvas) : nullptr;
+}
+
 }  // namespace
 
 CanvasHost::CanvasHost(const InputMappingService& bindings, QWidget* parent)
@@ -51,6 +72,7 @@ CanvasHost::CanvasHost(const InputMappingService& bindings, QWidget* parent)
       theme_(listenToAppTheme([this] { showChanges(); })),
       paintAgain_(painter_.listen([this] { update(); })),
       layersRepaint_(layers_.listen([this] { showChanges(); })) {
+    QAccessible::installFactory(makeAccessibleCanvas);
     setFormat(canvasSurfaceFormat());
     setMouseTracking(true);
 }
@@ -64,6 +86,7 @@ void CanvasHost::setEditor(EditorController* editor) {
     if (editor == editor_) return;
     if (editor_) editor_->pointer().reset();
     editor_ = editor;
+    setRulers();
     pressed_ = Qt::NoButton;
     painted_.reset();
     document_.clear();
@@ -80,12 +103,25 @@ void CanvasHost::setEditor(EditorController* editor) {
     document_.listen(*editor_, show);
     document_.listen(editor_->tools(), show);
     const auto repaint = [this] { update(); };  // they lie over the layers
+    document_.listen(editor_->tools().gizmosChanged(), repaint);
     CanvasMarks& marks = document.part<CanvasMarks>();
     document_.listen(marks.outlinesSelection, repaint);
     document_.listen(marks.highlights, repaint);
     document_.listen(marks.highlighted, repaint);
     layOutView();
     followLayers();
+}
+
+void CanvasHost::setRulers() {
+    rulers_.reset();
+    mirrorToggle_.reset();
+    if (!editor_) return;
+    EditorContext& session = editor_->context();
+    rulers_ = std::make_unique<CanvasRulers>(session, *this, [this] { update(); });
+    mirrorToggle_ = std::make_unique<MirrorToggle>(session, boundGestureLabel(bindings_, session.workspace.workspace(), latchAction(ToolLatch::mirror)).value_or(QString()), this);
+    const int side = qRound(session.viewport.inset);
+    mirrorToggle_->setGeometry(0, 0, side, side);
+    mirrorToggle_->show();
 }
 
 /// While a document is loaded, its layers change one by one: the next paint looks at them together.
@@ -147,12 +183,16 @@ CanvasPointer CanvasHost::pointerOf(const QMouseEvent& event, Qt::MouseButton bu
 void CanvasHost::mousePressEvent(QMouseEvent* event) {
     unfocusTextInput();
     if (!editor_ || pressed_ != Qt::NoButton) return;
+    if (event->button() == Qt::LeftButton && rulers_->press(event->position())) return;
     pressed_ = event->button() == Qt::RightButton ? Qt::RightButton : Qt::LeftButton;
     runGuarded("CanvasHost: press", [&] {
         const CanvasPointer pointer = pointerOf(*event, pressed_);
-        if (pressed_ == Qt::RightButton) {
+        isSecondary_ = pressed_ == Qt::RightButton && pointer.action != AppAction::panCanvas;
+        if (isSecondary_) {
             editor_->pointer().pressSecondary(pointer.position);
         } else {
+            const bool movesView = pointer.action == AppAction::panCanvas || pointer.action == AppAction::zoomCanvas;
+            if (!movesView) resetTrackerDrivenExpressions(editor_->context());
             editor_->pointer().press(pointer);
         }
     });
@@ -160,6 +200,8 @@ void CanvasHost::mousePressEvent(QMouseEvent* event) {
 
 void CanvasHost::mouseMoveEvent(QMouseEvent* event) {
     if (!editor_) return;
+    if (rulers_->isDragging()) return rulers_->move(event->position());
+    if (pressed_ == Qt::NoButton) setCursor(rulers_->cursorAt(event->position()).value_or(Qt::ArrowCursor));
     runGuarded("CanvasHost: move", [&] {
         const CanvasPointer pointer = pointerOf(*event, pressed_);
         if (pressed_ == Qt::NoButton) {
@@ -171,11 +213,12 @@ void CanvasHost::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void CanvasHost::mouseReleaseEvent(QMouseEvent* event) {
+    if (editor_ && rulers_->isDragging()) return rulers_->release(event->position());
     if (!editor_ || pressed_ == Qt::NoButton || event->buttons() != Qt::NoButton) return;
     const Qt::MouseButton button = std::exchange(pressed_, Qt::NoButton);
     runGuarded("CanvasHost: release", [&] {
         const CanvasPointer pointer = pointerOf(*event, button);
-        if (button == Qt::RightButton) {
+        if (isSecondary_) {
             editor_->pointer().releaseSecondary(pointer.position);
         } else {
             editor_->pointer().release(pointer);
@@ -251,7 +294,8 @@ void CanvasHost::paintOverlays() {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setWorldTransform(view.transform() * QTransform::fromTranslate(view.inset, view.inset));
-    paintSelectionOutlineOverlay(painter, editor_->context().document, overlays);
+    paintSelectionOutlineOverlay(painter, editor_->context().document, overlays, !tools.active());
+    rulers_->paint(painter);
 }
 
 }  // namespace quillo

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include <QOpenGLWidget>
@@ -12,6 +13,7 @@
 namespace quillo {
 
 class EditorController;
+class CanvasRulers;
 class InputMappingService;
 struct CanvasPointer;
 
@@ -41,11 +43,17 @@ private:
     void showChanges();
     void releasePainter();
     void paintOverlays();
+    void setRulers();
     CanvasPointer pointerOf(const QMouseEvent& event, Qt::MouseButton button) const;
 
     const InputMappingService& bindings_;
     EditorController* editor_ = nullptr;
     Qt::MouseButton pressed_ = Qt::NoButton;  // as the bindings count: right, or left for all others
+
+    bool isSecondary_ = false;                // the right one, unless it pans
+
+    std::unique_ptr<CanvasRulers> rulers_;
+    std::unique_ptr<QWidget> mirrorToggle_;
 
     DocumentCanvasPainter painter_;
     RepaintSignal layers_;

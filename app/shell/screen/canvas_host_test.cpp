@@ -1,10 +1,12 @@
 #include "app/shell/screen/canvas_host.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 #include <QTest>
 #include <QWheelEvent>
 #include <gtest/gtest.h>
 
+#include "app/base/files.h"
 #include "app/settings/assets/asset_path_testing.h"
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/theme/theme_tokens.h"
@@ -62,6 +64,20 @@ TEST_F(CanvasHostTest, FitsTheDocumentOnceAndKeepsItCentred) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return view.size().width() == 1300; }));
     EXPECT_DOUBLE_EQ(view.scale(), 0.5);
     EXPECT_EQ(view.transform().map(QPointF(1000, 500)), QPointF(650, 350));
+}
+
+TEST_F(CanvasHostTest, PansWithTheRightButtonWhenThatIsBound) {
+    QDir().mkpath(QFileInfo(InputMappingService::userFile()).path());
+    writeFileReplacing(InputMappingService::userFile(),
+                       "actions:\n  pan_canvas: { input: drag, button: right }\n");
+    ASSERT_TRUE(bindings.load());
+    const QPointF before = view.transform().map(QPointF());
+    QTest::mousePress(&host, Qt::RightButton, {}, {300, 200});
+    QMouseEvent move(QEvent::MouseMove, QPointF(340, 210), host.mapToGlobal(QPointF(340, 210)), Qt::NoButton,
+                     Qt::RightButton, {});
+    QApplication::sendEvent(&host, &move);
+    QTest::mouseRelease(&host, Qt::RightButton, {}, {340, 210});
+    EXPECT_EQ(view.transform().map(QPointF()), before + QPointF(40, 10));
 }
 
 TEST_F(CanvasHostTest, ZoomsAndPansAtThePointer) {

@@ -1,48 +1,83 @@
 #include "app/shell/screen/editor_screen.h"
 
+#include <QPainter>
+#include <QTimer>
+
 #include "app/base/log.h"
-#include "app/notices/background_task_tracker.h"
+#include "app/shell/docks/pop_out_windows.h"
+#include "app/shell/docks/workspace_dock_frame.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/screen/canvas_host.h"
-#include "app/shell/screen/no_document.h"
+#include "app/shell/screen/start_page.h"
+#include "app/shell/tool_rack/tool_rack.h"
 #include "platform/process/process_age.h"
 
 namespace quillo {
 
-EditorScreen::EditorScreen(TabManager& documents, const InputMappingService& bindings,
-                           const StatusMessage::Sources& status)
-    : documents_(documents),
-      canvas_(new CanvasHost(bindings, this)),
-      noDocument_(new NoDocument(this)),
-      emptiness_("EditorScreen", std::chrono::milliseconds(0), [this] { showWhetherEmpty(); }),
-      tab_(documents.listen([this] { showCurrent(); })),
-      tasks_(status.tasks.listen([this] { emptiness_.request(); })) {
-    new StatusMessage(status, *this);
+EditorScreen::EditorScreen(Parts parts)
+    : documents_(parts.docks.documents),
+      windows_(parts.windows),
+      titleBar_(parts.titleBar.release()),
+      statusBar_(parts.statusBar.release()),
+      rack_(new ToolRack(parts.docks.orchestrator, parts.bindings, this)),
+      canvas_(new CanvasHost(parts.bindings, this)),
+      start_(new StartPage(documents_, this)),
+      docks_(new WorkspaceDockFrame(parts.docks, *canvas_, *start_, this)),
+      tab_(documents_.listen([this] { showCurrent(); })) {
+    for (QWidget* const bar : {titleBar_, statusBar_})
+        if (bar) bar->setParent(this);
+    setAttribute(Qt::WA_OpaquePaintEvent);
     showCurrent();
+}
+
+EditorScreen::~EditorScreen() = default;
+
+/// The panels of the document before are gone when this returns.
+void EditorScreen::showCurrent() {
+    const DocumentTabPtr& tab = documents_.front();
+    if (shown_.lock() == tab) return;
+    shown_ = tab;
+    const ShownSession session{tab, ++sessions_};
+    canvas_->setEditor(&tab->editor);
+    docks_->setSession(session);
+    windows_.setSession(session);
+}
+
+void EditorScreen::place() {
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const int row = qRound(theme.sizes.row), gap = qRound(theme.card.margin);
+    int top = 0, bottom = height();
+    if (titleBar_) {
+        titleBar_->setGeometry(0, 0, width(), row + gap);
+        top += row + gap;
+    }
+    if (statusBar_) {
+        bottom -= row + gap;
+        statusBar_->setGeometry(gap, bottom, width() - 2 * gap, row);
+    }
+    rack_->setGeometry(0, top, width(), row + 2 * gap);
+    top += row + 2 * gap;
+    docks_->setGeometry(0, top, width(), bottom - top);
+}
+
+void EditorScreen::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::StyleChange) place();
+    QWidget::changeEvent(event);
+}
+
+void EditorScreen::paintEvent(QPaintEvent*) {
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    QPainter painter(this);
+    painter.fillRect(rect(), theme.colors.bgBar);
+    if (titleBar_) {
+        const QRectF below(0, titleBar_->height(), width(), theme.card.borderWidth);
+        painter.fillRect(below, theme.colors.borderSubtle);
+    }
+    if (std::exchange(isPainted_, true)) return;
     const auto logStart = [] {
         logLine("AppEntry", QStringLiteral("first frame after %1 ms").arg(platform::processAge().count()));
     };
-    connect(canvas_, &QOpenGLWidget::frameSwapped, this, logStart, Qt::SingleShotConnection);
-}
-
-void EditorScreen::showCurrent() {
-    EditorController* const editor = documents_.current();
-    canvas_->setEditor(editor);
-    document_ = editor->context().document.layers.listen([this] { emptiness_.request(); });
-    showWhetherEmpty();
-}
-
-/// Not while a document is on its way: the first paint of a large one has enough to do without this.
-void EditorScreen::showWhetherEmpty() {
-    DocumentTab& tab = *documents_.front();
-    noDocument_->setVisible(!tab.isOpening && tab.isEmpty());
-}
-
-void EditorScreen::resizeEvent(QResizeEvent*) {
-    canvas_->setGeometry(rect());
-    QRect middle(QPoint(), noDocument_->sizeHint());
-    middle.moveCenter(rect().center());
-    noDocument_->setGeometry(middle);
+    QTimer::singleShot(0, this, logStart);  // the controls are painted too by then
 }
 
 }  // namespace quillo

@@ -1,36 +1,54 @@
 #pragma once
 
+#include <memory>
+
 #include <QWidget>
 
 #include "app/base/subscription.h"
-#include "app/shell/screen/status_message.h"
+#include "app/shell/docks/dock_panels.h"
 
 namespace quillo {
 
 class CanvasHost;
 class InputMappingService;
-class NoDocument;
+class PopOutWindows;
+class StartPage;
+class ToolRack;
+class WorkspaceDockFrame;
 
-/// The content of the main window: the document in front.
+/// The content of the main window: title bar, tool rack, the docks around the document, and the status bar.
 class EditorScreen final : public QWidget {
-    Q_OBJECT
-
 public:
-    /// All of them outlive the screen.
-    EditorScreen(TabManager& documents, const InputMappingService& bindings, const StatusMessage::Sources& status);
+    struct Parts {
+        DockServices docks;
+        const InputMappingService& bindings;
+        PopOutWindows& windows;
+        std::unique_ptr<QWidget> titleBar = {};
+        std::unique_ptr<QWidget> statusBar = {};
+    };
+    /// Everything but the two bars outlives the screen.
+    explicit EditorScreen(Parts parts);
+    ~EditorScreen() override;
 
 private:
-    void resizeEvent(QResizeEvent* event) override;
+    void resizeEvent(QResizeEvent*) override { place(); }
+    void changeEvent(QEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
+    void place();
     void showCurrent();
-    void showWhetherEmpty();
 
     TabManager& documents_;
+    PopOutWindows& windows_;
+    QWidget* titleBar_;
+    QWidget* statusBar_;
+    ToolRack* rack_;
     CanvasHost* canvas_;
-    NoDocument* noDocument_;
-    Debouncer emptiness_;
+    StartPage* start_;
+    WorkspaceDockFrame* docks_;
+    int sessions_ = 0;
+    bool isPainted_ = false;
+    std::weak_ptr<DocumentTab> shown_;
     Subscription tab_;
-    Subscription tasks_;
-    Subscription document_;
 };
 
 }  // namespace quillo

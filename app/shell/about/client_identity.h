@@ -7,7 +7,8 @@ namespace quillo {
 /// What the app reports about itself to the services that need it.
 struct ClientIdentity {
     QString version;
-    QString operatingSystem;
+    QString operatingSystem;    // as people read it
+    QString systemForServices;  // the cloud knows the studio under one platform, whatever it runs on
     QString product;
     QString architecture;
 };

@@ -1,4 +1,4 @@
-#include "app/shell/library_notices.h"
+#include "app/shell/about/library_notices.h"
 
 #include <gtest/gtest.h>
 

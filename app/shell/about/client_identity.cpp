@@ -1,4 +1,4 @@
-#include "app/shell/client_identity.h"
+#include "app/shell/about/client_identity.h"
 
 #include <QSysInfo>
 
@@ -10,7 +10,8 @@ ClientIdentity clientIdentity() {
     return {
         .version = QStringLiteral("1.0.4"),
         .operatingSystem = system + QLatin1Char(' ') + QSysInfo::prettyProductName(),
-        .product = QStringLiteral("quillo-studio"),
+        .systemForServices = QStringLiteral("windows ") + QSysInfo::prettyProductName(),
+        .product = QStringLiteral("studio"),
         .architecture = system + (arm ? QLatin1String("-arm64") : QLatin1String("-x64")),
     };
 }

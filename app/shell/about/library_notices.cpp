@@ -1,4 +1,4 @@
-#include "app/shell/library_notices.h"
+#include "app/shell/about/library_notices.h"
 
 #include "app/base/files.h"
 #include "app/settings/assets/asset_path.h"
@@ -13,6 +13,7 @@ constexpr LibraryNotice kLibraries[] = {
     {"JSON for Modern C++", "nlohmann-json"},
     {"yaml-cpp", "yaml-cpp"},
     {"zlib", "zlib"},
+    {"libdeflate", "libdeflate"},
     {"SQLite", "sqlite"},
     {"OpenSSL", "openssl"},
     {"Qt", "qt"},

@@ -1,0 +1,227 @@
+#include "app/shell/docks/workspace_dock_frame.h"
+
+#include <QEvent>
+#include <QPainter>
+#include <QScreen>
+
+#include "app/document/model/document_state.h"
+#include "app/shell/docks/card_corner.h"
+#include "app/shell/docks/multi_window_service.h"
+#include "app/shell/docks/resize_handle.h"
+#include "app/shell/documents/tab_manager.h"
+#include "app/shell/orchestrator/app_orchestrator.h"
+#include "app/ui/view/boxes.h"
+
+namespace quillo {
+
+namespace {
+
+// How far the edges can be dragged, in logical pixels and shares of the room.
+constexpr double kLeastLeft = 150, kMostLeft = 500;
+constexpr double kLeastRight = 200, kMostRightShare = 0.85;
+constexpr double kLeastSplit = 0.15, kMostSplit = 0.85;
+constexpr double kLeastControl = 100, kMostControlShare = 0.8;
+
+}  // namespace
+
+WorkspaceDockFrame::WorkspaceDockFrame(const DockServices& services, QWidget& canvas, QWidget& start, QWidget* parent)
+    : QWidget(parent),
+      with_(services),
+      canvas_(canvas),
+      start_(start),
+      left_(new LeftDock(services, this)),
+      right_(new RightDock(services, this)),
+      control_(new ControlDock(services, this)),
+      mocap_(new MocapPane(services, this)),
+      header_(new CentreHeader(services, this)),
+      page_(new CentrePage(services, this)) {
+    canvas_.setParent(this);
+    start_.setParent(this);
+    const auto add = [this](Edge edge, Qt::Orientation moves, std::function<void()> tapped = {}) {
+        handles_[std::size_t(edge)] = new ResizeHandle(
+            moves, {[=, this](int delta) { drag(edge, delta); }, [this] { endDrag(); }, std::move(tapped)}, this);
+    };
+    add(Edge::left, Qt::Horizontal);
+    add(Edge::right, Qt::Horizontal);
+    add(Edge::split, Qt::Horizontal);
+    add(Edge::control, Qt::Vertical, [this] {
+        with_.orchestrator.updateLayout([](WorkspaceLayout& layout) { layout.bottomMinimised = !layout.bottomMinimised; });
+    });
+    listeners_.listen(with_.orchestrator, [this] { place(); });
+    listeners_.listen(with_.windows, [this] { place(); });
+    listeners_.listen(with_.orchestrator.rightPanelToggles(), [this] { right_->toggle(); });
+}
+
+WorkspaceDockFrame::~WorkspaceDockFrame() = default;
+
+void WorkspaceDockFrame::setSession(const ShownSession& session) {
+    if (session.tab == shown_.tab) return;
+    shown_ = session;
+    for (DockPanel* dock : {static_cast<DockPanel*>(left_), static_cast<DockPanel*>(right_), static_cast<DockPanel*>(control_),
+                            static_cast<DockPanel*>(mocap_), static_cast<DockPanel*>(header_), static_cast<DockPanel*>(page_)})
+        dock->setSession(session);
+    document_ = session.tab->editor.context().document.layers.listen([this] { place(); });
+    place();
+}
+
+// ---- Where everything lies ----
+
+/// The room inside a dock's card.
+QRect WorkspaceDockFrame::card(QWidget& dock, const QRect& rect) {
+    const int line = qRound(appThemeTokensOf(this).card.borderWidth);
+    cards_.push_back(rect);
+    const QRect inner = rect.adjusted(line, line, -line, -line);
+    dock.setGeometry(inner);
+    dock.show();
+    return inner;
+}
+
+void WorkspaceDockFrame::place() {
+    if (!shown_.tab || size().isEmpty()) return;
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const WorkspaceLayout layout = dragged_ ? *dragged_ : with_.orchestrator.currentLayout();
+    const WorkspaceDocks& docks = docksOf(with_.orchestrator.workspace());
+    const int gap = qRound(theme.card.margin);
+    const int strip = qRound(theme.panel.headingHeight + 2 * theme.card.borderWidth);
+    const int half = ResizeHandle::kThickness / 2;
+    cards_.clear();
+    QRect room = rect().adjusted(gap, 0, -gap, -gap);
+
+    const bool hasControl = ControlDock::isOffered(with_);
+    control_->setVisible(hasControl);
+    handle(Edge::control).setVisible(hasControl);
+    if (hasControl) {
+        const int most = std::max(room.height() - 160, strip);
+        const int height = std::min(layout.bottomMinimised ? strip : qRound(layout.bottomHeight), most);
+        const QRect rect(room.left(), room.bottom() + 1 - height, room.width(), height);
+        card(*control_, rect);
+        handle(Edge::control).setGeometry(rect.left(), rect.top() - gap / 2 - half, rect.width(), ResizeHandle::kThickness);
+        room.setBottom(rect.top() - gap - 1);
+    }
+
+    const bool leftIsOpen = LeftDock::isOpen(with_);
+    const QRect left(room.left(), room.top(), leftIsOpen ? qRound(layout.leftWidth) : strip, room.height());
+    card(*left_, left);
+    handle(Edge::left).setVisible(leftIsOpen);
+    handle(Edge::left).setGeometry(left.right() + 1 + gap / 2 - half, left.top(), ResizeHandle::kThickness, left.height());
+    room.setLeft(left.right() + 1 + gap);
+
+    const bool rightIsOpen = right_->isOpen();
+    right_->setVisible(!docks.right.empty());
+    handle(Edge::right).setVisible(rightIsOpen && !docks.right.empty());
+    if (!docks.right.empty()) {
+        const int most = std::max(room.width() - 200, qRound(kLeastRight));
+        const int width = rightIsOpen ? std::min(qRound(layout.rightWidth), most) : strip;
+        const QRect right(room.right() + 1 - width, room.top(), width, room.height());
+        card(*right_, right);
+        handle(Edge::right).setGeometry(right.left() - gap / 2 - half, right.top(), ResizeHandle::kThickness, right.height());
+        room.setRight(right.left() - gap - 1);
+    }
+
+    const bool hasPane = docks.hasMocapPane;
+    mocap_->setVisible(hasPane);
+    const bool bothOpen = hasPane && !layout.rigEditorCollapsed && !layout.rigMocapCollapsed;
+    handle(Edge::split).setVisible(bothOpen);
+    QRect centre = room;
+    if (hasPane) {
+        const int width = room.width() - gap;
+        int first = qRound(width * std::clamp(layout.rigSplit, kLeastSplit, kMostSplit));
+        if (layout.rigMocapCollapsed) first = width - strip;
+        if (layout.rigEditorCollapsed) first = strip;
+        const int second = layout.rigMocapCollapsed ? strip : width - first;
+        centre.setWidth(first);
+        const QRect pane(centre.right() + 1 + gap, room.top(), second, room.height());
+        card(*mocap_, pane);
+        handle(Edge::split).setGeometry(pane.left() - gap / 2 - half, pane.top(), ResizeHandle::kThickness, pane.height());
+    }
+    placeCentre(centre);
+    roundCorners();
+    for (ResizeHandle* const each : handles_) each->raise();
+    update();
+}
+
+void WorkspaceDockFrame::roundCorners() {
+    while (corners_.size() < 4 * cards_.size()) corners_.push_back(new CardCorner(this));
+    for (std::size_t i = 0; i < corners_.size(); ++i) {
+        if (i / 4 < cards_.size()) {
+            corners_[i]->placeAt(cards_[i / 4], Qt::Corner(i % 4));
+        } else {
+            corners_[i]->hide();
+        }
+    }
+}
+
+void WorkspaceDockFrame::placeCentre(const QRect& centre) {
+    const WorkspaceDocks& docks = docksOf(with_.orchestrator.workspace());
+    const bool isPage = !docks.centre.empty();
+    page_->setVisible(isPage);
+    header_->setVisible(!isPage);
+    if (isPage) card(*page_, centre);
+
+    const bool isFolded = docks.hasMocapPane && with_.orchestrator.currentLayout().rigEditorCollapsed;
+    const bool isEmpty = shown_.tab->isEmpty() && !shown_.tab->isOpening;
+    canvas_.setVisible(!isPage && !isFolded && !isEmpty);
+    start_.setVisible(!isPage && !isFolded && isEmpty);
+    if (isPage) return;
+    QRect inner = card(*header_, centre);
+    if (isFolded) return;
+    const int heading = qRound(appThemeTokensOf(this).panel.headingHeight);
+    header_->resize(inner.width(), heading);
+    inner.setTop(inner.top() + heading);
+    (isEmpty ? start_ : canvas_).setGeometry(inner);
+}
+
+// ---- Dragging ----
+
+void WorkspaceDockFrame::drag(Edge edge, int delta) {
+    if (!dragged_) dragged_ = with_.orchestrator.currentLayout();
+    WorkspaceLayout& layout = *dragged_;
+    switch (edge) {
+        case Edge::left: layout.leftWidth = std::clamp(layout.leftWidth + delta, kLeastLeft, kMostLeft); break;
+        case Edge::right:
+            layout.rightWidth =
+                std::clamp(layout.rightWidth - delta, kLeastRight, std::max(kMostRightShare * window()->width(), kLeastRight));
+            break;
+        case Edge::split: {
+            const double room = header_->parentWidget() ? mocap_->geometry().right() - header_->geometry().left() : 0;
+            if (room > 0) layout.rigSplit = std::clamp((header_->width() + delta) / room, kLeastSplit, kMostSplit);
+            break;
+        }
+        case Edge::control:
+            layout.bottomMinimised = false;
+            layout.bottomHeight =
+                std::clamp(layout.bottomHeight - delta, kLeastControl, kMostControlShare * screen()->geometry().height());
+            break;
+    }
+    place();
+}
+
+/// Only the place where an edge was let go is kept.
+void WorkspaceDockFrame::endDrag() {
+    if (!dragged_) return;
+    const WorkspaceLayout dragged = *std::exchange(dragged_, std::nullopt);
+    with_.orchestrator.updateLayout([&](WorkspaceLayout& layout) {
+        layout.leftWidth = dragged.leftWidth;
+        layout.rightWidth = dragged.rightWidth;
+        layout.rigSplit = dragged.rigSplit;
+        layout.bottomHeight = dragged.bottomHeight;
+        layout.bottomMinimised = dragged.bottomMinimised;
+    });
+}
+
+// ---- The cards ----
+
+void WorkspaceDockFrame::paintEvent(QPaintEvent*) {
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    for (const QRect& card : cards_)
+        paintBox(painter, card, theme.colors.bgPanel, theme.colors.borderSubtle, theme.card.borderWidth, theme.card.radius);
+}
+
+void WorkspaceDockFrame::changeEvent(QEvent* event) {
+    if (event->type() == QEvent::StyleChange) place();
+    QWidget::changeEvent(event);
+}
+
+}  // namespace quillo

@@ -1,0 +1,74 @@
+#include "app/shell/screen/start_page.h"
+
+#include <QIcon>
+#include <QPainter>
+
+#include "app/l10n/document_messages.h"
+#include "app/settings/assets/asset_path.h"
+#include "app/shell/documents/tab_manager.h"
+#include "app/ui/kit/hover_cell.h"
+#include "app/ui/kit/icon_button.h"
+#include "app/ui/kit/text.h"
+#include "app/ui/view/boxes.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr double kWidth = 260;
+
+/// The studio's sign with its name below.
+class StudioSign final : public KControl {
+public:
+    struct Props {};
+    using KControl::KControl;
+    void setProps(Props) {}
+    ControlInfo info() const override { return {.role = QAccessible::Heading, .label = kName}; }
+    QSize sizeHint() const override { return {qRound(kWidth), kSign + 46}; }
+
+protected:
+    void paint(QPainter& painter) override {
+        static const QIcon sign(assetPath(QStringLiteral("quillo-studio.svg")));
+        sign.paint(&painter, QRect((width() - kSign) / 2, 0, kSign, kSign));
+        TextStyle style = text().bodyPrimary();
+        style.size = 1.6 * theme().typography.titleSize;
+        TextBlock(kName, style, 1).paint(painter, QRectF(0, kSign + 10, width(), 30), style.color, Qt::AlignCenter);
+    }
+
+private:
+    static constexpr int kSign = 56;
+    inline static const QString kName = QStringLiteral("Quillo Studio");
+};
+
+}  // namespace
+
+View StartPage::build() {
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const auto entry = [&](Icon icon, const QString& label, Task<> (DocumentActions::*run)(), bool leads) {
+        const auto fill = [this, leads](bool hovered) {
+            const ThemeTokens& theme = appThemeTokensOf(this);
+            return hovered ? theme.colors.bgHover : leads ? theme.colors.bgElevated : QColor();
+        };
+        const auto content = [this, icon, label](bool) {
+            const ThemeTokens& theme = appThemeTokensOf(this);
+            return row({.gap = theme.spacing.md, .padding = {theme.spacing.md, 0}, .align = Align::Center},
+                       {view<KSizedIcon>({.icon = icon, .color = theme.colors.textSecondary}),
+                        view<KText>({.text = label, .style = &TextStyleSet::bodyPrimary}).expand()});
+        };
+        return view<KHoverCell>({.label = label, .fillFor = fill, .contentFor = content, .onTap = [this, run] {
+                                     spawn((documents_.*run)(), "StartPage");
+                                 }})
+            .height(theme.sizes.rowSpacious);
+    };
+    const auto& say = documentMessages();
+    return row({.pack = Align::Center, .align = Align::Center},
+               {column({.gap = theme.spacing.xs},
+                       {view<StudioSign>(),
+                        space(theme.spacing.lg),
+                        entry("plus", say.newProjectTitleDots(), &DocumentActions::newProject, true),
+                        entry("folder-open", say.openProject(), &DocumentActions::openProjects, false),
+                        entry("layers", say.importPsd(), &DocumentActions::importArtwork, false)})
+                    .width(kWidth)});
+}
+
+}  // namespace quillo

@@ -1,0 +1,217 @@
+#include "app/shell/stage_services.h"
+
+#include <QGuiApplication>
+
+#include "app/animation/clips/clip_trigger_engine.h"
+#include "app/canvas/offscreen_cover_renderer.h"
+#include "app/document/model/document_state.h"
+#include "app/document/project/document_file_state.h"
+#include "app/engine/bindings/engine_bindings.h"
+#include "app/engine/context/editor_context.h"
+#include "app/l10n/common_messages.h"
+#include "app/notices/background_task_tracker.h"
+#include "app/rig/keys/rig_input_state.h"
+#include "app/rig/panels/model/drive_rows.h"
+#include "app/settings/database/preferences_store.h"
+#include "app/shell/docks/multi_window_service.h"
+#include "app/shell/docks/panel_table.h"
+#include "app/shell/docks/workspace_docks.h"
+#include "app/shell/documents/tab_manager.h"
+#include "app/shell/orchestrator/app_orchestrator.h"
+#include "app/shell/orchestrator/text_focus.h"
+#include "app/shell/service_locator.h"
+#include "app/stage/panels/items/stage_items_panel.h"
+#include "app/stage/panels/light/light_panel.h"
+#include "app/stage/panels/perspective/stage_side_panel.h"
+#include "app/stage/panels/staging/staging_panel.h"
+#include "app/stage/panels/window/stage_window.h"
+#include "app/stage/view/stage_view.h"
+#include "app/tracker/drive/tracker_drive_settings.h"
+#include "app/tracker/panels/library/mocap_library_panel.h"
+#include "app/tracker/panels/takes/mocap_transport_bar.h"
+#include "app/ui/kit/tool_card.h"
+#include "app/ui/view/boxes.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr QSize kStageWindow(960, 720);
+
+/// What the stage hears of the rest of the app, for as long as that runs.
+struct StageListeners {
+    ListenerScope scope;
+};
+
+std::vector<StageDocument> openDocuments(TabManager& tabs) {
+    std::vector<StageDocument> documents;
+    for (const DocumentTabPtr& tab : tabs.tabs())
+        documents.push_back({&tab->editor, tab, tab->name(), tab->files().path()});
+    return documents;
+}
+
+void enterStage(ServiceLocator& services) {
+    auto& scene = services.get<StageScene>();
+    for (const StageDocument& document : scene.documents())
+        if (scene.items().empty() && document.session == scene.currentDocument()) scene.addDocument(document);
+    auto& drive = services.get<TrackerDriveSettings>();
+    drive.setDrivesHead(true);
+    drive.setDrivesExpressions(true);
+}
+
+/// Keys also reach the rigs on the stage whose documents aren't in front.
+void listenToKeys(ServiceLocator& services) {
+    const auto each = [&services](auto act) {
+        auto& scene = services.get<StageScene>();
+        for (const auto& item : scene.items()) {
+            const auto* const rig = dynamic_cast<StageSceneItem*>(item.get());
+            if (rig && rig->isOpen() && &rig->session() != scene.currentDocument()) act(*rig);
+        }
+    };
+    RigKeys& keys = services.get<AppOrchestrator>().rigKeys();
+    keys.packages.push_back([each](const RigKeyPress& key) {
+        bool isTaken = false;
+        each([&](const StageSceneItem& rig) {
+            if (key.workspace != AppMode::stage || !rig.hotkeys) return;
+            auto& input = rig.context().part<RigInputState>();
+            if (!key.label.isEmpty()) isTaken |= input.keyDown(key.label, key.reverse);
+            if (key.arrow) isTaken |= input.arrowDown(*key.arrow);
+        });
+        return isTaken;
+    });
+    keys.clips.push_back([each](const RigKeyPress& key) {
+        bool isTaken = false;
+        each([&](const StageSceneItem& rig) {
+            if (rig.hotkeys) isTaken |= rig.context().part<ClipTriggerEngine>().hotkeyDown(key.label, key.held);
+        });
+        return isTaken;
+    });
+    keys.released.push_back([each](const RigKeyPress& key) {
+        each([&](const StageSceneItem& rig) {
+            auto& input = rig.context().part<RigInputState>();
+            if (!key.label.isEmpty()) input.keyUp(key.label);
+            if (key.arrow) input.arrowUp(*key.arrow);
+        });
+    });
+    keys.letGo.push_back([each] { each([](const StageSceneItem& rig) { rig.context().part<RigInputState>().clear(); }); });
+}
+
+/// What drives the rigs.
+class StageModelCard final : public Panel {
+public:
+    explicit StageModelCard(EditorContext& session) : session_(session) {}
+
+private:
+    View build() override {
+        const QString title = commonMessages().model();
+        return view<KToolCard>(
+            {.title = title,
+             .key = "model",
+             .sections = {toolSection({.title = title,
+                                       .content = widget<DriveRows>([this] { return std::make_unique<DriveRows>(session_); }),
+                                       .padded = false})}});
+    }
+
+    EditorContext& session_;
+};
+
+/// The takes of the document in front, and the one that plays.
+class StageMocapPanel final : public Panel {
+public:
+    explicit StageMocapPanel(EditorContext& session) : session_(session) {}
+
+private:
+    View build() override {
+        return column({widget<MocapLibraryPanel>([this] { return std::make_unique<MocapLibraryPanel>(session_); }).expand(),
+                       widget<MocapTransportBar>([this] { return std::make_unique<MocapTransportBar>(session_); })});
+    }
+
+    EditorContext& session_;
+};
+
+LightServices lightServices(ServiceLocator& services) {
+    return {services.get<StageService>(),         services.get<StageScene>(),       services.get<DepthBakeEngine>(),
+            services.get<DepthModelDownloader>(), services.get<PreferencesStore>(), services.get<LightNudger>()};
+}
+
+}  // namespace
+
+void registerStage(ServiceLocator& services) {
+    services.addLazy<StageListeners>([] { return std::make_unique<StageListeners>(); });
+    services.addLazy<StageService>([&services] {
+        auto& windows = services.get<MultiWindowService>();
+        return std::make_unique<StageService>(
+            &services.get<EngineBindings>(),
+            StageWindow{.isShown = [&windows] { return windows.isShown(pop_out::kStage); },
+                        .show = [&windows] { windows.showPanel(pop_out::kStage, kStageWindow); },
+                        .hide = [&windows] { windows.hidePanel(pop_out::kStage); }});
+    });
+    services.addLazy<StageScene>([&services] {
+        auto& tabs = services.get<TabManager>();
+        auto& orchestrator = services.get<AppOrchestrator>();
+        auto& stage = services.get<StageService>();
+        return std::make_unique<StageScene>(
+            StageScene::Inputs{.documents = [&tabs] { return openDocuments(tabs); },
+                               .current = [&tabs]() -> EditorSession* { return tabs.current(); },
+                               .documentsChanged = &tabs,
+                               .isVisible = [&] { return orchestrator.workspace() == AppMode::stage || stage.isWindowShown(); }});
+    });
+    services.addLazy<DepthModelDownloader>([] { return std::make_unique<DepthModelDownloader>(); });
+    services.addLazy<DepthBakeEngine>([&services] {
+        return std::make_unique<DepthBakeEngine>(DepthBakeEngine::Inputs{.engine = services.get<EngineBindings>(),
+                                                                         .painter = services.get<OffscreenCoverRenderer>(),
+                                                                         .tasks = &services.get<BackgroundTaskTracker>()});
+    });
+    services.addLazy<LightNudger>([&services] {
+        auto& orchestrator = services.get<AppOrchestrator>();
+        auto& preferences = services.get<PreferencesStore>();
+        return std::make_unique<LightNudger>(
+            services.get<StageService>(),
+            LightNudger::Inputs{.isHeld = [&orchestrator](AppAction action) { return orchestrator.isHeld(action); },
+                                .isTyping = primaryFocusIsTextInput,
+                                .isAiming = [] { return bool(QGuiApplication::keyboardModifiers() & Qt::ShiftModifier); },
+                                .speed = [&preferences] { return int(preferences.read(preferences::kLightNudgeSpeed)); }});
+    });
+}
+
+void addStagePanels(ServiceLocator& services, PanelTable& panels) {
+    panels.addLasting(PanelPlace::stageView, [&services] {
+        return std::make_unique<StageView>(services.get<StageService>(), services.get<StageScene>(), StageView::Place::dock);
+    });
+    panels.addLasting(PanelPlace::stageWindow, [&services] {
+        auto& windows = services.get<MultiWindowService>();
+        return std::make_unique<StageWindowContent>(
+            services.get<StageService>(), services.get<StageScene>(),
+            [&windows] { windows.startPanelDrag(pop_out::kStage); }, [&windows] { windows.hidePanel(pop_out::kStage); });
+    });
+    panels.addLasting(PanelPlace::scenes, [&services] {
+        const auto open = [&services](QStringList paths) { return services.get<TabManager>().openPaths(std::move(paths)); };
+        return std::make_unique<StageItemsPanel>(services.get<StageScene>(), services.get<StageService>(), open);
+    });
+    panels.addLasting(PanelPlace::stagingPanel,
+                      [&services] { return std::make_unique<StagingPanel>(services.get<StageService>()); });
+    panels.add<StageModelCard>(PanelPlace::stageModelPanel);
+    panels.add<StageMocapPanel>(PanelPlace::stageMocap);
+    panels.addLasting(PanelPlace::stageLights, [&services] {
+        return std::make_unique<StageSidePanel>(services.get<StageService>(), services.get<StageScene>());
+    });
+    panels.addLasting(PanelPlace::stageLightPanel, [&services] { return std::make_unique<LightCard>(lightServices(services)); });
+}
+
+Subscription startStage(ServiceLocator& services) {
+    auto& orchestrator = services.get<AppOrchestrator>();
+    auto& stage = services.get<StageService>();
+    auto& nudger = services.get<LightNudger>();
+    services.get<StageScene>();
+    ListenerScope& scope = services.get<StageListeners>().scope;
+    scope.listen(services.get<MultiWindowService>(), [&stage] { stage.onWindowsChanged(); });
+    scope.listen(orchestrator.actionRun(), [&nudger](AppAction action) {
+        if (action >= AppAction::lightMoveUp && action <= AppAction::lightAimRight) nudger.start();
+    });
+    listenToKeys(services);
+    return orchestrator.workspaceEntered().listen([&services](AppMode, AppMode entered) {
+        if (entered == AppMode::stage) enterStage(services);
+    });
+}
+
+}  // namespace quillo

@@ -1,0 +1,121 @@
+#include "app/shell/tracker_services.h"
+
+#include <QFileInfo>
+
+#include "app/base/files.h"
+#include "app/base/guarded.h"
+#include "app/base/json.h"
+#include "app/document/model/document_state.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/live/editor_ticker.h"
+#include "app/l10n/tracker_messages.h"
+#include "app/notices/status_line.h"
+#include "app/settings/assets/asset_path.h"
+#include "app/shell/documents/tab_manager.h"
+#include "app/shell/orchestrator/app_orchestrator.h"
+#include "app/shell/orchestrator/workspace_rules.h"
+#include "app/shell/service_locator.h"
+#include "app/tracker/clip_receiver/clip_receiver_service.h"
+#include "app/tracker/drive/live_drive.h"
+#include "app/tracker/drive/tracker_drive_settings.h"
+#include "app/tracker/edits/mocap_files.h"
+#include "app/tracker/face/face_mesh.h"
+#include "app/tracker/link/phone_link_service.h"
+#include "app/tracker/link/tracker_service.h"
+#include "app/tracker/panels/files/mocap_file_actions.h"
+#include "app/tracker/playback/mocap_bridge.h"
+#include "app/tracker/playback/mocap_controller.h"
+
+namespace quillo {
+
+namespace {
+
+MocapLibrary* frontLibrary(ServiceLocator& services) {
+    DocumentState& document = services.get<TabManager>().current()->context().document;
+    return document.layers.document() ? &document.part<MocapLibrary>() : nullptr;
+}
+
+/// Tells the artist what of an opened project can't be read: `session.part<UnreadTakes>()`. It stays in the project.
+class UnreadTakes {
+public:
+    UnreadTakes(const MocapLibrary& library, NoticeCentre& notices)
+        : opened_(library.listen([this, &library, &notices] {
+              const QStringList names = unreadNames(library.data());
+              if (std::exchange(told_, names) == names || names.isEmpty()) return;
+              notices.showNotice({.message = trackerMessages().couldNotReadNames(names.join(QStringLiteral(", "))),
+                                  .level = AppNoticeKind::warning});
+          })) {}
+
+private:
+    QStringList told_;
+    Subscription opened_;
+};
+
+/// The mesh of the phone's points, where the app has it; without it, the wires between them are guessed.
+void loadFaceTopology() {
+    const QString path = assetPath(QStringLiteral("config/arkit_topology.json"));
+    if (!QFileInfo::exists(path)) return;
+    runGuarded("face topology", [&] { setFaceTopology(FaceTopology(parseJson(readFile(path)))); });
+}
+
+/// Rigs that only performed are the artist's again.
+void letGoOfRigs(ServiceLocator& services, AppMode left, AppMode entered) {
+    if (!isPerformingWorkspace(left) || isPerformingWorkspace(entered)) return;
+    for (EditorSession* session : services.get<TabManager>().sessions())
+        resetTrackerDrivenExpressions(session->context());
+}
+
+}  // namespace
+
+void registerTracker(ServiceLocator& services) {
+    services.addLazy<TrackerDriveSettings>([] { return std::make_unique<TrackerDriveSettings>(); });
+    services.addLazy<PhoneLinkService>([] { return std::make_unique<PhoneLinkService>(); });
+    services.addLazy<MocapStoreService>(
+        [&services] { return std::make_unique<MocapStoreService>([&services] { return frontLibrary(services); }); });
+    services.addLazy<TrackerService>([&services] {
+        return std::make_unique<TrackerService>(services.get<PhoneLinkService>(), services.get<MocapStoreService>());
+    });
+    services.addLazy<ClipReceiverService>([&services] {
+        TrackerService& tracker = services.get<TrackerService>();
+        return std::make_unique<ClipReceiverService>(
+            [&tracker](Recording take) { return tracker.addRecording(std::move(take)); });
+    });
+}
+
+Subscription startTracker(ServiceLocator& services) {
+    loadFaceTopology();
+    services.get<PhoneLinkService>().start();
+    services.get<ClipReceiverService>();
+    return services.get<AppOrchestrator>().workspaceEntered().listen(
+        [&services](AppMode left, AppMode entered) { letGoOfRigs(services, left, entered); });
+}
+
+void addTrackerParts(ServiceLocator& services, SessionParts& parts) {
+    parts.lend(services.get<TrackerDriveSettings>());
+    parts.lend(services.get<PhoneLinkService>());
+    parts.lend(services.get<TrackerService>());
+    parts.provide<UnreadTakes>([&services](EditorContext& session) {
+        return std::make_unique<UnreadTakes>(session.document.part<MocapLibrary>(), services.get<NoticeCentre>());
+    });
+    parts.provide<MocapController>([&services](EditorContext& session) {
+        return std::make_unique<MocapController>(MocapController::Inputs{
+            .phone = &services.get<PhoneLinkService>().frames,
+            .requestTick = [&session] { session.part<EditorTicker>().wake(); },
+            .tellFailure =
+                [&services](const QString& text) { services.get<StatusLine>().show(text, AppNoticeKind::warning); }});
+    });
+}
+
+void beginTracking(EditorContext& session) {
+    session.part<UnreadTakes>();
+    session.part<MocapBridge>();
+    auto& mocap = session.part<MocapController>();
+    session.part<EditorTicker>().add(
+        [&mocap](const EditorTicker::Beat& beat) {
+            mocap.advance(beat.stepMs);
+            return mocap.isPlaying();
+        },
+        [&mocap] { return mocap.isPlaying(); });
+}
+
+}  // namespace quillo

@@ -20,6 +20,9 @@ constexpr double kGreatestBias = 8;
 // Below it samples count as lying in one place, which tells nothing about how far they reach.
 constexpr double kLeastSpacing = 1e-8;
 
+// How much of the weight at a sample's place may lie on those that contradict it.
+constexpr double kGreatestDissent = 0.25;
+
 double meanSquaredSpacing(const Eigen::Map<const Eigen::MatrixXd>& features) {
     const Eigen::Index samples = features.cols();
     double sum = 0;
@@ -133,6 +136,34 @@ AppearanceFit AppearanceModel::fit(std::int32_t iterations, float learningRate, 
     Eigen::Map<Eigen::ArrayXd>(featureWeights_.data(), features) = parameters.segment(1, features).exp();
     Eigen::Map<Eigen::ArrayXd>(sampleBiases_.data(), samples) = parameters.tail(samples);
     return result;
+}
+
+void AppearanceModel::settleVisibility() {
+    const Eigen::Index samples = sampleCount(), features = featureCount_;
+    Eigen::Array<bool, Eigen::Dynamic, Eigen::Dynamic> contradict(samples, samples);
+    contradict.setConstant(false);
+    forEachLayer(visibilities_, [&](std::span<const LayerCell> cells) {
+        for (const LayerCell& a : cells)
+            for (const LayerCell& b : cells)
+                if ((a.value != 0) != (b.value != 0)) contradict(a.sample, b.sample) = true;
+    });
+    if (!contradict.any()) return;
+
+    const Eigen::Map<const Eigen::MatrixXd> positions(features_.data(), features, samples);
+    const Eigen::Map<const Eigen::VectorXd> featureWeights(featureWeights_.data(), features);
+    const Eigen::Map<const Eigen::ArrayXd> biases(sampleBiases_.data(), samples);
+    Eigen::ArrayXXd distances(samples, samples);
+    for (Eigen::Index i = 0; i < samples; ++i)
+        distances.col(i) = (positions.colwise() - positions.col(i)).cwiseAbs2().transpose() * featureWeights;
+    contradict = contradict && distances > kLeastSpacing;  // nothing can be told apart in one place
+
+    const auto isOutvoted = [&](Eigen::Index sample) {
+        const Eigen::ArrayXd weights = (biases - biases[sample] - distances.col(sample) / bandwidth_).exp();
+        return (weights * contradict.col(sample).cast<double>()).sum() > kGreatestDissent * weights.sum();
+    };
+    const double least = std::exp(kLeastLogBandwidth);
+    for (Eigen::Index sample = 0; sample < samples; ++sample)
+        while (bandwidth_ > least && isOutvoted(sample)) bandwidth_ = std::max(0.8 * bandwidth_, least);
 }
 
 bool AppearanceModel::adoptTraining(const AppearanceModel& other) {

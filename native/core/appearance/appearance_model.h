@@ -77,6 +77,9 @@ public:
     // `error`, which may be null, gets the root mean square error of the predicted opacities in the last
     // iteration.
     AppearanceFit fit(std::int32_t iterations, float learningRate, float* error);
+    // Lets samples reach less far until each of them decides at its own place whether its layers are shown. Training
+    // looks at opacities alone: a layer that a single sample shows would stay hidden there, outvoted by the others.
+    void settleVisibility();
     // Takes what `other` learned. False, and nothing changes, when it learned that from other samples.
     bool adoptTraining(const AppearanceModel& other);
 

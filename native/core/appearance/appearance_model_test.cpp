@@ -89,6 +89,23 @@ TEST(AppearanceModel, TellsWhenThereIsNothingToTrain) {
     }
 }
 
+TEST(AppearanceModel, ShowsWhatASingleSampleShows) {
+    // At rest, smiling, surprised, blinking: closed eyes are a layer of their own.
+    const auto face = [](std::vector<float> features, float closed) {
+        return AppearanceSample{std::move(features), {{1, 1}}, {{1, closed}}};
+    };
+    const std::vector<AppearanceSample> faces{face({0, 0, 0, 0}, 0), face({0, 0, 0.8f, 0.8f}, 0),
+                                              face({0, 0, 1, 0}, 0), face({1, 1, 0, 0}, 1)};
+    AppearanceModel model;
+    model.setSamples(4, faces);
+    model.fit(kTrainingIterations, kTrainingRate, nullptr);
+    model.settleVisibility();
+    for (const AppearanceSample& sample : faces)
+        EXPECT_EQ(predict(model, sample.features).visibility, sample.visibilityEntries);
+    EXPECT_EQ(predict(model, {0.9f, 0.8f, 0.1f, 0}).visibility, faces[3].visibilityEntries);
+    EXPECT_EQ(predict(model, {0.3f, 0.3f, 0.1f, 0}).visibility, faces[0].visibilityEntries);
+}
+
 TEST(AppearanceModel, PredictsByNearness) {
     AppearanceModel model;
     AppearancePrediction prediction;

@@ -11,15 +11,6 @@ namespace {
 // Curves that leave less than this in all are ignored.
 constexpr double kLeastShapedSum = 1e-9;
 
-// Calls `visit` with the cells of one layer after the other.
-template <class Visit>
-void forEachLayer(std::span<const LayerCell> cells, Visit visit) {
-    for (std::size_t begin = 0, end = 0; begin < cells.size(); begin = end) {
-        while (end < cells.size() && cells[end].layer == cells[begin].layer) ++end;
-        visit(cells.subspan(begin, end - begin));
-    }
-}
-
 void takeEntriesOf(std::int32_t sample, std::span<const LayerCell> cells, std::vector<AppearanceEntry>& entries) {
     for (const LayerCell& cell : cells)
         if (cell.sample == sample) entries.push_back({cell.layer, cell.value});

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <span>
 
 namespace Vantor::Core {
 
@@ -12,5 +14,14 @@ struct LayerCell {
 
     friend bool operator==(const LayerCell&, const LayerCell&) = default;
 };
+
+// Calls `visit` with the cells of one layer after the other. They lie by layer.
+template <class Visit>
+void forEachLayer(std::span<const LayerCell> cells, Visit visit) {
+    for (std::size_t begin = 0, end = 0; begin < cells.size(); begin = end) {
+        while (end < cells.size() && cells[end].layer == cells[begin].layer) ++end;
+        visit(cells.subspan(begin, end - begin));
+    }
+}
 
 }  // namespace Vantor::Core

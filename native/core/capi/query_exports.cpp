@@ -200,7 +200,7 @@ void Core_AtlasSize(CoreModel* model, std::int32_t index, std::int32_t* width, s
 const std::uint8_t* Core_AtlasPixels(CoreModel* model, std::int32_t index, std::int32_t* byteCount) {
     put(byteCount, 0);
     return readAt<const std::uint8_t*>(model, index, atlasesOf, "atlas", nullptr,
-                                       [&](const AtlasRecord& atlas) { return handOut(atlas.colour, byteCount); });
+                                       [&](const AtlasRecord& atlas) { return handOut(atlas.color, byteCount); });
 }
 
 const std::uint8_t* Core_AtlasDepthPixels(CoreModel* model, std::int32_t index, std::int32_t* byteCount) {

@@ -66,7 +66,7 @@ TEST(ModelQueries, ReadTheFile) {
     EXPECT_EQ(a, 8);
     EXPECT_EQ(b, 8);
     pixels = Core_AtlasPixels(rig, 0, &a);
-    EXPECT_EQ(copy(pixels, a), data.atlases[0].colour);
+    EXPECT_EQ(copy(pixels, a), data.atlases[0].color);
     pixels = Core_AtlasDepthPixels(rig, 0, &a);
     EXPECT_EQ(copy(pixels, a), data.atlases[0].depth);
     ASSERT_EQ(Core_PoseLayerCount(rig), 1);

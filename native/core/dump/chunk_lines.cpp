@@ -94,7 +94,7 @@ void dumpAtlases(DumpWriter& writer, const std::vector<AtlasRecord>& atlases,
                  const std::vector<AtlasPlacement>& placements) {
     writer.beginChunk("ATLS");
     records(writer, "atlases", atlases, [&](const AtlasRecord& atlas) {
-        members(writer, "w", atlas.w, "h", atlas.h, "colour", atlas.colour, "depth", atlas.depth);
+        members(writer, "w", atlas.w, "h", atlas.h, "colour", atlas.color, "depth", atlas.depth);
     });
     records(writer, "placements", placements, [&](const AtlasPlacement& placement) {
         members(writer, "layer", placement.layer, "atlas", placement.atlas);

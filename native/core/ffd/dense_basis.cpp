@@ -35,33 +35,63 @@ constexpr std::int32_t kLanes = 8;
 // Vertices are worked on in blocks, whose sums stay in the nearest cache while the columns pass by.
 constexpr std::int32_t kBlock = 2048;
 
-// Adds one column. `next` is the column that comes after it: fetched meanwhile, or each one would begin with a wait for
-// memory.
-QUILLO_VECTORS void addColumn(const float* weights, float dx, float dy, const float* next, float* x, float* y,
-                              std::int32_t count) {
+// Columns are taken four at a time, or reading and writing the sums would take longer than the weights.
+constexpr std::int32_t kColumns = 4;
+struct MovedColumns {
+    const float* weights[kColumns];
+    float dx[kColumns], dy[kColumns];
+    std::int32_t count = 0;
+
+    void add(const float* column, float x, float y) {
+        weights[count] = column;
+        dx[count] = x;
+        dy[count++] = y;
+    }
+    // The last columns may be fewer.
+    void fill() {
+        while (count < kColumns) add(weights[0], 0, 0);
+    }
+};
+
+// Adds these columns. `next` come after them: fetched meanwhile, or each would begin with a wait for memory.
+QUILLO_VECTORS void addColumns(const MovedColumns& columns, const MovedColumns& next, float* x, float* y,
+                               std::int32_t count) {
     constexpr std::int32_t kStep = 2 * kLanes;  // a cache line
     std::int32_t v = 0;
     for (; v + kStep <= count; v += kStep) {
-        __builtin_prefetch(next + v);
+        for (const float* const weights : next.weights) __builtin_prefetch(weights + v);
 #pragma GCC unroll 2
         for (std::int32_t k = v; k < v + kStep; k += kLanes) {
-            Lanes sumX, sumY, part;
-            std::memcpy(&part, weights + k, sizeof part);
+            Lanes sumX, sumY;
             std::memcpy(&sumX, x + k, sizeof sumX);
             std::memcpy(&sumY, y + k, sizeof sumY);
-            sumX += dx * part;
-            sumY += dy * part;
+#pragma GCC unroll 4
+            for (std::int32_t c = 0; c < kColumns; ++c) {
+                Lanes part;
+                std::memcpy(&part, columns.weights[c] + k, sizeof part);
+                sumX += columns.dx[c] * part;
+                sumY += columns.dy[c] * part;
+            }
             std::memcpy(x + k, &sumX, sizeof sumX);
             std::memcpy(y + k, &sumY, sizeof sumY);
         }
     }
-    for (; v < count; ++v) {
-        x[v] += dx * weights[v];
-        y[v] += dy * weights[v];
-    }
+    for (; v < count; ++v)
+        for (std::int32_t c = 0; c < kColumns; ++c) {
+            x[v] += columns.dx[c] * columns.weights[c][v];
+            y[v] += columns.dy[c] * columns.weights[c][v];
+        }
 }
 
 using Quad [[gnu::vector_size(16)]] = float;
+
+// Four points, apart from each other, as their x and their y.
+void storeApart(Quad first, Quad second, float* x, float* y) {
+    const Quad allX = __builtin_shufflevector(first, second, 0, 2, 4, 6);
+    const Quad allY = __builtin_shufflevector(first, second, 1, 3, 5, 7);
+    std::memcpy(x, &allX, sizeof allX);
+    std::memcpy(y, &allY, sizeof allY);
+}
 
 void splitPoints(const float* points, float* x, float* y, std::int32_t count) {
     std::int32_t v = 0;
@@ -69,14 +99,28 @@ void splitPoints(const float* points, float* x, float* y, std::int32_t count) {
         Quad first, second;
         std::memcpy(&first, points + 2 * v, sizeof first);
         std::memcpy(&second, points + 2 * v + 4, sizeof second);
-        const Quad allX = __builtin_shufflevector(first, second, 0, 2, 4, 6);
-        const Quad allY = __builtin_shufflevector(first, second, 1, 3, 5, 7);
-        std::memcpy(x + v, &allX, sizeof allX);
-        std::memcpy(y + v, &allY, sizeof allY);
+        storeApart(first, second, x + v, y + v);
     }
     for (; v < count; ++v) {
         x[v] = points[2 * v];
         y[v] = points[2 * v + 1];
+    }
+}
+
+// The same for the ways from other points to these.
+void splitOffsets(const float* points, const float* from, float* x, float* y, std::int32_t count) {
+    std::int32_t v = 0;
+    for (; v + 4 <= count; v += 4) {
+        Quad first, second, firstFrom, secondFrom;
+        std::memcpy(&first, points + 2 * v, sizeof first);
+        std::memcpy(&second, points + 2 * v + 4, sizeof second);
+        std::memcpy(&firstFrom, from + 2 * v, sizeof firstFrom);
+        std::memcpy(&secondFrom, from + 2 * v + 4, sizeof secondFrom);
+        storeApart(first - firstFrom, second - secondFrom, x + v, y + v);
+    }
+    for (; v < count; ++v) {
+        x[v] = points[2 * v] - from[2 * v];
+        y[v] = points[2 * v + 1] - from[2 * v + 1];
     }
 }
 
@@ -97,38 +141,43 @@ void joinPoints(const float* x, const float* y, float* points, std::int32_t coun
     }
 }
 
-// The sums of x * weight and y * weight, in double precision, for two columns of weights.
+// The sums of x * weight and y * weight for four columns of weights. Lanes take a few products each before they are added
+// up in double precision: that loses less than the points have lost as floats.
 struct ColumnDots {
-    double x[2], y[2];
+    double x[kColumns], y[kColumns];
 };
-QUILLO_VECTORS void dotColumns(const float* first, const float* second, const double* x, const double* y,
-                               std::int32_t count, ColumnDots& dots) {
-    using Singles [[gnu::vector_size(16)]] = float;
-    using Doubles [[gnu::vector_size(32)]] = double;
-    Doubles sums[4]{};
-    std::int32_t v = 0;
-    for (; v + 4 <= count; v += 4) {
-        Singles a, b;
-        Doubles px, py;
-        std::memcpy(&a, first + v, sizeof a);
-        std::memcpy(&b, second + v, sizeof b);
-        std::memcpy(&px, x + v, sizeof px);
-        std::memcpy(&py, y + v, sizeof py);
-        const Doubles wideA = __builtin_convertvector(a, Doubles), wideB = __builtin_convertvector(b, Doubles);
-        sums[0] += px * wideA;
-        sums[1] += py * wideA;
-        sums[2] += px * wideB;
-        sums[3] += py * wideB;
+QUILLO_VECTORS void dotColumns(const float* const columns[kColumns], const float* x, const float* y, std::int32_t count,
+                               ColumnDots& dots) {
+    constexpr std::int32_t kStep = 64 * kLanes;
+    dots = {};
+    for (std::int32_t start = 0; start < count; start += kStep) {
+        const std::int32_t end = std::min(start + kStep, count);
+        Lanes sumX[kColumns]{}, sumY[kColumns]{};
+        std::int32_t v = start;
+        for (; v + kLanes <= end; v += kLanes) {
+            Lanes partX, partY;
+            std::memcpy(&partX, x + v, sizeof partX);
+            std::memcpy(&partY, y + v, sizeof partY);
+#pragma GCC unroll 4
+            for (std::int32_t c = 0; c < kColumns; ++c) {
+                Lanes weights;
+                std::memcpy(&weights, columns[c] + v, sizeof weights);
+                sumX[c] += partX * weights;
+                sumY[c] += partY * weights;
+            }
+        }
+        for (std::int32_t c = 0; c < kColumns; ++c) {
+            for (std::int32_t k = v; k < end; ++k) {
+                sumX[c][0] += x[k] * columns[c][k];
+                sumY[c][0] += y[k] * columns[c][k];
+            }
+            const auto total = [](const Lanes& sum) {
+                return ((sum[0] + sum[1]) + (sum[2] + sum[3])) + ((sum[4] + sum[5]) + (sum[6] + sum[7]));
+            };
+            dots.x[c] += total(sumX[c]);
+            dots.y[c] += total(sumY[c]);
+        }
     }
-    double rest[4]{};
-    for (; v < count; ++v) {
-        rest[0] += x[v] * first[v];
-        rest[1] += y[v] * first[v];
-        rest[2] += x[v] * second[v];
-        rest[3] += y[v] * second[v];
-    }
-    const auto sum = [&](int i) { return sums[i][0] + sums[i][1] + sums[i][2] + sums[i][3] + rest[i]; };
-    dots = {{sum(0), sum(2)}, {sum(1), sum(3)}};
 }
 
 // Adds the outer product of a sparse row to the lower triangle of a matrix kept column by column.
@@ -147,12 +196,64 @@ bool factorise(std::vector<double>& matrix, std::int32_t size) {
     return factor.info() == Eigen::Success && (map.diagonal().array() > 0).all();
 }
 
+using Doubles [[gnu::vector_size(32)]] = double;
+
+// One step of a triangular solution, on a column of the factor below its diagonal: takes what the solved values make of
+// it off the two right-hand sides, or tells what the column makes of them.
+QUILLO_VECTORS void takeColumnOff(const double* column, double x, double y, double* sideX, double* sideY, std::int32_t count) {
+    std::int32_t i = 0;
+    for (; i + 4 <= count; i += 4) {
+        Doubles part, partX, partY;
+        std::memcpy(&part, column + i, sizeof part);
+        std::memcpy(&partX, sideX + i, sizeof partX);
+        std::memcpy(&partY, sideY + i, sizeof partY);
+        partX -= x * part;
+        partY -= y * part;
+        std::memcpy(sideX + i, &partX, sizeof partX);
+        std::memcpy(sideY + i, &partY, sizeof partY);
+    }
+    for (; i < count; ++i) {
+        sideX[i] -= x * column[i];
+        sideY[i] -= y * column[i];
+    }
+}
+QUILLO_VECTORS void dotColumn(const double* column, const double* sideX, const double* sideY, std::int32_t count, double& x, double& y) {
+    Doubles sumX{}, sumY{};
+    std::int32_t i = 0;
+    for (; i + 4 <= count; i += 4) {
+        Doubles part, partX, partY;
+        std::memcpy(&part, column + i, sizeof part);
+        std::memcpy(&partX, sideX + i, sizeof partX);
+        std::memcpy(&partY, sideY + i, sizeof partY);
+        sumX += part * partX;
+        sumY += part * partY;
+    }
+    x = (sumX[0] + sumX[1]) + (sumX[2] + sumX[3]);
+    y = (sumY[0] + sumY[1]) + (sumY[2] + sumY[3]);
+    for (; i < count; ++i) {
+        x += column[i] * sideX[i];
+        y += column[i] * sideY[i];
+    }
+}
+
 // `values`: two right-hand sides, x then y, replaced by their solutions.
 void solveFactorised(const std::vector<double>& factor, std::int32_t size, double* values) {
-    const Eigen::Map<const Eigen::MatrixXd> lower(factor.data(), size, size);
-    Eigen::Map<Eigen::MatrixX2d> sides(values, size, 2);
-    lower.triangularView<Eigen::Lower>().solveInPlace(sides);
-    lower.transpose().triangularView<Eigen::Upper>().solveInPlace(sides);
+    double* const x = values;
+    double* const y = values + size;
+    const auto columnAt = [&](std::int32_t c) { return factor.data() + static_cast<std::size_t>(c) * size + c; };
+    for (std::int32_t c = 0; c < size; ++c) {
+        const double* const column = columnAt(c);
+        x[c] /= column[0];
+        y[c] /= column[0];
+        takeColumnOff(column + 1, x[c], y[c], x + c + 1, y + c + 1, size - c - 1);
+    }
+    for (std::int32_t c = size - 1; c >= 0; --c) {
+        const double* const column = columnAt(c);
+        double dotX, dotY;
+        dotColumn(column + 1, x + c + 1, y + c + 1, size - c - 1, dotX, dotY);
+        x[c] = (x[c] - dotX) / column[0];
+        y[c] = (y[c] - dotY) / column[0];
+    }
 }
 
 float length(float x, float y) { return std::sqrt(x * x + y * y); }
@@ -226,17 +327,20 @@ void DenseBasis::displace(const float* displacements, std::int32_t from, std::in
     for (std::int32_t block = from; block < to; block += kBlock) {
         const std::int32_t size = std::min(kBlock, to - block);
         splitPoints(start + 2 * static_cast<std::size_t>(block), x, y, size);
-        const float* weights = nullptr;  // of the last column that moves, until the next one is known
-        float dx = 0, dy = 0;
+        MovedColumns columns, next;
         for (std::int32_t c = 0; c < controls; ++c) {
             if (displacements[2 * c] == 0 && displacements[2 * c + 1] == 0) continue;  // in an edit, few move
-            const float* const next = column(c) + block;
-            if (weights) addColumn(weights, dx, dy, next, x, y, size);
-            weights = next;
-            dx = displacements[2 * c];
-            dy = displacements[2 * c + 1];
+            next.add(column(c) + block, displacements[2 * c], displacements[2 * c + 1]);
+            if (next.count < kColumns) continue;
+            if (columns.count > 0) addColumns(columns, next, x, y, size);
+            columns = std::exchange(next, {});
         }
-        if (weights) addColumn(weights, dx, dy, weights, x, y, size);
+        if (next.count > 0) {
+            next.fill();
+            if (columns.count > 0) addColumns(columns, next, x, y, size);
+            columns = next;
+        }
+        if (columns.count > 0) addColumns(columns, columns, x, y, size);
         joinPoints(x, y, points + 2 * static_cast<std::size_t>(block), size);
     }
 }
@@ -290,17 +394,15 @@ bool DenseBasis::prepareFit(float regularisation) {
 bool DenseBasis::fitTargets(const float* targets, float* displacements, std::int32_t count, FfdFitStats* stats) {
     if (!targets || !displacements || fitFactor_.empty() || count != controlCount()) return false;
     const std::int32_t vertices = vertexCount();
-    for (std::int32_t v = 0; v < vertices; ++v) {
-        offsetX_[v] = targets[2 * v] - rest_[2 * v];
-        offsetY_[v] = targets[2 * v + 1] - rest_[2 * v + 1];
-    }
-    for (std::int32_t c = 0; c < count; c += 2) {
-        const std::int32_t next = std::min(c + 1, count - 1);
+    splitOffsets(targets, rest_.data(), offsetX_.data(), offsetY_.data(), vertices);
+    for (std::int32_t start = 0; start < count; start += kColumns) {
+        const float* columns[kColumns];
+        for (std::int32_t c = 0; c < kColumns; ++c) columns[c] = column(std::min(start + c, count - 1));
         ColumnDots dots;
-        dotColumns(column(c), column(next), offsetX_.data(), offsetY_.data(), vertices, dots);
-        for (const auto& [control, i] : {std::pair{c, 0}, std::pair{next, next > c ? 1 : 0}}) {
-            solution_[control] = dots.x[i];
-            solution_[count + control] = dots.y[i];
+        dotColumns(columns, offsetX_.data(), offsetY_.data(), vertices, dots);
+        for (std::int32_t c = 0; c < std::min(kColumns, count - start); ++c) {
+            solution_[start + c] = dots.x[c];
+            solution_[count + start + c] = dots.y[c];
         }
     }
     solveFactorised(fitFactor_, count, solution_.data());

@@ -96,7 +96,7 @@ private:
     std::vector<double> fitFactor_;         // empty until prepared
     std::vector<std::uint8_t> influenced_;  // per vertex: some control point moves it
     std::vector<double> solution_;          // x of every control point, then y
-    std::vector<double> offsetX_, offsetY_;  // target minus rest
+    std::vector<float> offsetX_, offsetY_;  // target minus rest
     std::vector<float> fitted_;             // what the fitted displacements do
 };
 

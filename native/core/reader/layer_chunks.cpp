@@ -55,7 +55,7 @@ bool readAtlases(BlobReader& reader, std::vector<AtlasRecord>& atlases, std::vec
     reader.readList(16, atlases, [&](AtlasRecord& atlas) {
         atlas.w = reader.readU32();
         atlas.h = reader.readU32();
-        reader.readByteList(atlas.colour);
+        reader.readByteList(atlas.color);
         reader.readByteList(atlas.depth);
     });
     reader.readList(25, placements, [&](AtlasPlacement& placement) {

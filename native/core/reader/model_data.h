@@ -95,7 +95,7 @@ struct DepthRecord {
 struct AtlasRecord {
     std::uint32_t w = 0;
     std::uint32_t h = 0;
-    std::vector<std::uint8_t> colour;  // RGBA8, w × h
+    std::vector<std::uint8_t> color;  // RGBA8, w × h
     std::vector<std::uint8_t> depth;   // the same size, or empty
 };
 

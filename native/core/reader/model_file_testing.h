@@ -177,7 +177,7 @@ public:
         PayloadWriter out;
         out.list(atlases, [&](const AtlasRecord& atlas) {
             out.u32(atlas.w), out.u32(atlas.h);
-            out.counted(atlas.colour);
+            out.counted(atlas.color);
             out.counted(atlas.depth);
         });
         out.list(placements, [&](const AtlasPlacement& placement) {

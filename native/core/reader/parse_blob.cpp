@@ -116,7 +116,7 @@ private:
         std::vector<AtlasPlacement> placements;
         if (!readAtlases(reader, atlases, placements)) return false;
         for (AtlasRecord& atlas : atlases) {
-            if (!holdsPicture(atlas.colour, atlas.w, atlas.h)) return false;
+            if (!holdsPicture(atlas.color, atlas.w, atlas.h)) return false;
             if (!atlas.depth.empty() && !holdsPicture(atlas.depth, atlas.w, atlas.h)) return false;
             model_.atlases.push_back(std::move(atlas));
         }

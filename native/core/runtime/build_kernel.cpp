@@ -122,6 +122,7 @@ void RuntimeModel::buildAppearanceModel(AppearanceMemory* memory) {
         memory->train(appearanceModel_);
     else
         appearanceModel_.fit(kTrainingIterations, kTrainingRate, nullptr);
+    appearanceModel_.settleVisibility();
 
     const auto pairCurves = [this](const std::vector<PairCurve>& pairs) {
         std::map<std::int32_t, UnitCurve> curves;

@@ -46,6 +46,8 @@ void LayerState::driveCage(std::span<const float> deltas) {
     if (std::equal(deltas.begin(), deltas.end(), childDeltas.begin(), childDeltas.end())) return;
     childDeltas.assign(deltas.begin(), deltas.end());
     ++childDeltasVersion;
+    // A cage that moves nothing yet, as the layer has no mesh for it, isn't composed: it stays as the artist shapes it.
+    if (!basis) setOwnDeltas(deltas);
 }
 
 void LayerState::fitCage(std::span<const float> deltas) {
@@ -68,8 +70,8 @@ void LayerState::takeEvaluation() {
 
 void LayerState::writeOutput() {
     const std::int32_t back = 1 - frontBuffer;
-    const std::int32_t version = shapedValid ? -1 : rigVerticesVersion;
-    if (version >= 0 && outputVersions[back] == version) return;
+    const std::int32_t version = shapedValid ? -1 - shapedVersion : rigVerticesVersion;
+    if (outputVersions[back] == version) return;
     outputVertices[back] = shapedValid ? shapedVertices : rigVertices;
     outputVersions[back] = version;
 }

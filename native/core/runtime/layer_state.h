@@ -98,7 +98,7 @@ struct LayerState {
     LayerId ownerUnifiedId = -1;  // the unified layer that this member follows
 
     PointList outputVertices[2];
-    std::int32_t outputVersions[2] = {-1, -1};  // of the rigVertices in them; -1 when they hold shapedVertices
+    std::int32_t outputVersions[2] = {-1, -1};  // of the rigVertices in them; below 0: of shapedVertices
     std::int32_t frontBuffer = 0;  // the published one
     bool backBufferWritten = false;
     bool publishMark = false;  // stands in the list of changed layers

@@ -230,6 +230,8 @@ private:
     void setBaseline(LayerState& layer, std::span<const float> deltas);
     void updateAppearance(LayerState& layer);
     void mixLayer(LayerState& layer);
+    // Shows the layer's vertices to those that ride on it.
+    void placeParent(const LayerState& parent);
     void composeBatch(ChildBatch& batch);
     void takeComposition(const ChildBatch& batch, std::int32_t i);
     void takeComposedCage(const ChildPlan& child, std::span<const float> cage);

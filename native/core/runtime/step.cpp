@@ -119,6 +119,7 @@ void RuntimeModel::evaluateLayer(LayerState& layer, bool serial) {
         if (moved) layer.rigVertices.assign(moved, moved + layer.rigVertices.size());
     }
     layer.takeEvaluation();
+    if (engine_->transportPairs.hasParentFrame(layer.record->id)) placeParent(layer);
     if (!layer.shapedValid) layer.writeOutput();  // now, while this processor has them at hand
 }
 

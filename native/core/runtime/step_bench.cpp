@@ -3,6 +3,8 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
+#include <chrono>
+#include <cmath>
 #include <stdexcept>
 #include <string>
 
@@ -11,6 +13,7 @@
 #include "native/core/reader/model_file_testing.h"
 #include "native/core/runtime/large_rig_testing.h"
 #include "native/core/runtime/runtime_model.h"
+#include "native/core/softbody/cage_body.h"
 #include "native/core/testing/allocation_count_testing.h"
 #include "native/core/testing/plain_read_testing.h"
 
@@ -108,6 +111,111 @@ void nothingChanges(benchmark::State& state) {
     state.counters["allocations"] = static_cast<double>(allocationCount - before);
 }
 BENCHMARK(nothingChanges)->ArgName("riding")->Arg(0)->Arg(1);
+
+// ---- Clips and hair ----
+
+constexpr int kSwinging = 20;  // layers, all of them
+
+// All layers go up and down for as long as it plays.
+ClipRecord waveOf(const ModelData& rig, LayerId first, LayerId last) {
+    ClipRecord clip;
+    clip.id = "clip";
+    clip.layer = first;
+    clip.loop = true;
+    for (int key = 0; key < 3; ++key) {
+        ClipKeyRecord record;
+        record.timeMs = 300.0f * static_cast<float>(key);
+        const PointList deltas(rig.layers[0].cageRest.size(), key == 1 ? 8.0f : 0.0f);
+        for (LayerId layer = first; layer <= last; ++layer) record.lanes.push_back({.layer = layer, .deltas = deltas});
+        clip.keys.push_back(std::move(record));
+    }
+    return clip;
+}
+
+// A strand that hangs down the middle of the layer's cage; each node carries the two cage nodes beside it.
+PhysicsRecord strand(const LayerRecord& layer, int nodes) {
+    constexpr int kCageColumns = 10;
+    PhysicsRecord body;
+    body.layer = layer.id;
+    for (int i = 0; i < nodes; ++i) {
+        const std::int32_t left = kCageColumns * i + 4, right = left + 1;
+        PhysicsNodeRecord node;
+        node.fixed = i == 0;
+        node.rx = (layer.cageRest[2 * left] + layer.cageRest[2 * right]) / 2;
+        node.ry = layer.cageRest[2 * left + 1];
+        node.mass = node.frequency = node.damping = node.sag = NAN;
+        node.linkFrequency = node.linkDamping = node.bendFrequency = node.bendDamping = NAN;
+        for (const std::int32_t neighbour : {i - 1, i + 1})
+            if (neighbour >= 0 && neighbour < nodes) node.links.push_back(neighbour);
+        node.anchors = {{layer.id, left, 0.5f}, {layer.id, right, 0.5f}};
+        node.bound = {{layer.id, left}, {layer.id, right}};
+        body.nodes.push_back(std::move(node));
+    }
+    return body;
+}
+
+std::unique_ptr<RuntimeModel> play(const ModelData& rig) {
+    auto model = load(rig);
+    for (std::size_t i = 0; i < rig.clips.size(); ++i) model->playClip(static_cast<int>(i), 1, 0, 0, true, {});
+    for (int i = 0; i < 100; ++i) model->update(kFrame);
+    return model;
+}
+
+// Many clips and physics nodes, against the same layers moved by a single clip and the bodies stepped alone.
+void clipsAndHair(benchmark::State& state) {
+    ModelData plain = largeRig(kSwinging), rig = plain;
+    plain.clips = {waveOf(plain, 1, kSwinging)};
+    for (int i = 0; i < state.range(0); ++i) rig.clips.push_back(waveOf(rig, 1 + i % kSwinging, 1 + i % kSwinging));
+    for (std::size_t i = 0; i < rig.clips.size(); ++i) rig.clips[i].id += std::to_string(i);
+    const auto nodes = static_cast<int>(state.range(1)) / kSwinging;
+    for (const LayerRecord& layer : rig.layers) rig.physics.push_back(strand(layer, nodes));
+    const auto moving = play(plain), swinging = play(rig);
+
+    std::vector<XpbdBody> bodies;
+    for (const PhysicsRecord& record : rig.physics) bodies.push_back(bodyFromRecord(record));
+    std::vector<float> targets, displacements(2 * static_cast<std::size_t>(nodes));
+    int frame = 0;
+    const auto stepBodies = [&] {
+        const float y = 8 * std::sin(0.1f * static_cast<float>(++frame));
+        for (std::size_t i = 0; i < bodies.size(); ++i) {
+            targets.clear();
+            for (const PhysicsNodeRecord& node : rig.physics[i].nodes) targets.insert(targets.end(), {node.rx, node.ry + y});
+            if (bodies[i].stepTargets(kFrame, targets.data())) bodies[i].displacements(displacements.data());
+        }
+    };
+    stepBodies();
+
+    using Clock = std::chrono::steady_clock;
+    const auto timed = [](auto&& work) {
+        const auto start = Clock::now();
+        work();
+        return std::chrono::duration<double, std::micro>(Clock::now() - start).count();
+    };
+    std::vector<double> frames, plainFrames, solver;
+    frames.reserve(1'000'000), plainFrames.reserve(1'000'000), solver.reserve(1'000'000);
+    const long before = allocationCount;
+    for (auto _ : state) {
+        plainFrames.push_back(timed([&] { moving->update(kFrame); }));
+        frames.push_back(timed([&] { swinging->update(kFrame); }));
+        solver.push_back(timed(stepBodies));
+        state.SetIterationTime(frames.back() / 1e6);
+    }
+    state.counters["allocations"] = static_cast<double>(allocationCount - before);
+    const auto median = [](std::vector<double>& values) {
+        std::nth_element(values.begin(), values.begin() + values.size() / 2, values.end());
+        return values[values.size() / 2];
+    };
+    const double solverTime = median(solver), plainTime = median(plainFrames);
+    state.counters["solver_us"] = solverTime;
+    state.counters["one_clip_us"] = plainTime;
+    state.counters["times_one_clip"] = (median(frames) - solverTime) / plainTime;
+}
+BENCHMARK(clipsAndHair)
+    ->ArgNames({"clips", "nodes"})
+    ->Args({50, 100})
+    ->Args({50, 0})
+    ->UseManualTime()
+    ->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace Vantor::Core

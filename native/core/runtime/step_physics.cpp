@@ -5,6 +5,7 @@
 
 #include "native/core/engine/live_engine.h"
 #include "native/core/plane/plane.h"
+#include "native/core/pool/worker_pool.h"
 #include "native/core/runtime/frame_plan.h"
 #include "native/core/runtime/runtime_model.h"
 
@@ -23,13 +24,14 @@ Affine2 between(const LayerState& from, const LayerState& to) {
 // --- Bodies ---------------------------------------------------------------------------------------
 
 void RuntimeModel::stepPhysics(float dt) {
-    for (PhysicsBodyState& body : physicsBodies_) {
+    workerPool().run(static_cast<std::int32_t>(physicsBodies_.size()), [&](std::int32_t i) {
+        PhysicsBodyState& body = physicsBodies_[i];
         const LayerState* const layer = findLayer(body.record.layer);
-        if (!body.record.enabled || !layer) continue;
+        if (!body.record.enabled || !layer) return;
         aimPhysicsBody(body, *layer);
         body.body.setExternalAcceleration({windX_, windY_});
         if (body.body.stepTargets(dt, body.targets.data())) body.body.displacements(body.offsets.data());
-    }
+    });
 }
 
 // Each node is drawn to where its anchors are, which are nodes of other cages.
@@ -95,6 +97,14 @@ void RuntimeModel::spreadPhysics() {
 // --- And to vertices ------------------------------------------------------------------------------
 
 void RuntimeModel::shapeLayers() {
+    // Layers that hang on no other are shaped side by side; the rest finds them done.
+    movedLayers_.clear();
+    for (const ShapePlan& shape : plan_->shapes)
+        if (!shape.owner && !shape.child && shape.layer->physicsActive) movedLayers_.push_back(shape.layer);
+    workerPool().run(static_cast<std::int32_t>(movedLayers_.size()), [&](std::int32_t i) {
+        shapeLayer({.layer = movedLayers_[i]});
+        if (movedLayers_[i]->rigDirty) movedLayers_[i]->writeOutput();
+    });
     for (const ShapePlan& shape : plan_->shapes) shapeLayer(shape);
 }
 

@@ -275,6 +275,15 @@ TEST(Frame, HeadPoseCorrectsWhatRidesOnIt) {
     }
     model.setExpression(0, 0, {}, false);
 
+    // What the artist edits shows until the head turns.
+    model.setAuthoredAppearance(2, 1, true, 0, {});
+    model.update(kFrame);
+    EXPECT_TRUE(model.looks(2).visible);
+    model.setHeadDirection(0.99f, 0, 0);
+    model.update(kFrame);
+    EXPECT_FALSE(model.looks(2).visible);
+    model.setHeadDirection(1, 0, 0);
+
     model.setChildResidual(2, shift(4, 0));
     model.update(kFrame);
     EXPECT_THAT(model.moved(2), allBy(6, 3));
@@ -308,6 +317,16 @@ TEST(Frame, LayersWithoutCageAreCarriedToo) {
     EXPECT_THAT(model.layerCosts(),
                 testing::Contains(testing::AllOf(testing::Field(&LayerCost::layer, 2),
                                                  testing::Field(&LayerCost::stage, kCostChildComposition))));
+}
+
+TEST(Frame, CagesWithoutMeshKeepTheirShape) {
+    ModelData rig = headRig();
+    rig.layers[1].basis.clear();
+    Running model(rig);
+    model.setAuthoredCage(2, shift(0, 1));
+    model.update(kFrame);
+    EXPECT_THAT(model.rigCage(2), Pointwise(FloatNear(1e-3f), shift(0, 1)));
+    EXPECT_THAT(model.moved(2), allBy(0, 0));
 }
 
 TEST(Frame, LayersThatRideOnEachOtherStay) {

@@ -23,18 +23,12 @@ bool childMeshIsStale(const LayerState& layer) {
 
 // Where the layer's vertices would be if nothing carried it.
 void updateChildMesh(LayerState& layer) {
-    layer.childMesh = layer.record->rest;
-    layer.basis->accumulate(layer.childDeltas.data(), layer.nodeCount(), layer.childMesh.data());
+    layer.childMesh.resize(layer.record->rest.size());
+    if (!layer.basis->evaluateTo(layer.childDeltas.data(), layer.nodeCount(), layer.childMesh.data()))
+        layer.childMesh = layer.record->rest;
     layer.childMeshDeltasVersion = layer.childDeltasVersion;
     layer.childMeshBasisGeneration = layer.basis->generation();
     ++layer.childMeshVersion;
-}
-
-void placeParent(const LayerState& parent, TransportPairs& pairs) {
-    const LayerRecord& record = *parent.record;
-    pairs.setParentFrame(record.id, dataOf(record.rest), dataOf(record.indices),
-                         static_cast<std::int32_t>(record.indices.size()), record.vertexCount(),
-                         dataOf(parent.rigVertices), parent.rigVerticesVersion);
 }
 
 void placeChild(LayerState& layer, TransportPairs& pairs) {
@@ -52,6 +46,13 @@ std::int32_t tokenOf(const ChildPlan& child) {
 
 }  // namespace
 
+void RuntimeModel::placeParent(const LayerState& parent) {
+    const LayerRecord& record = *parent.record;
+    engine_->transportPairs.setParentFrame(record.id, dataOf(record.rest), dataOf(record.indices),
+                                           static_cast<std::int32_t>(record.indices.size()), record.vertexCount(),
+                                           dataOf(parent.rigVertices), parent.rigVerticesVersion);
+}
+
 void RuntimeModel::composeChildren() {
     for (ChildBatch& batch : plan_->batches) composeBatch(batch);
 }
@@ -60,14 +61,8 @@ void RuntimeModel::composeChildren() {
 void RuntimeModel::composeBatch(ChildBatch& batch) {
     const auto start = std::chrono::steady_clock::now();
     TransportPairs& pairs = engine_->transportPairs;
-    movedLayers_.clear();
-    for (LayerState* const parent : batch.parents) {
-        const LayerId id = parent->record->id;
-        if (!pairs.hasParentFrame(id)) placeParent(*parent, pairs);
-        else if (!pairs.isParentFrame(id, parent->rigVerticesVersion)) movedLayers_.push_back(parent);
-    }
-    workerPool().run(static_cast<std::int32_t>(movedLayers_.size()),
-                     [&](std::int32_t i) { placeParent(*movedLayers_[i], pairs); });
+    for (LayerState* const parent : batch.parents)
+        if (!pairs.isParentFrame(parent->record->id, parent->rigVerticesVersion)) placeParent(*parent);
     for (const ChildPlan& child : batch.children)
         if (pairs.childExpressionVersion(child.layer->record->id) == 0) placeChild(*child.layer, pairs);
     batch.readPlacements();

@@ -45,22 +45,15 @@ std::optional<Matrix2> TransportPairs::restInverseOf(const Triangle& triangle, c
 
 std::vector<TransportPairs::Joint> TransportPairs::jointsOf(const Pair& pair, const std::vector<Triangle>& triangles) {
     std::vector<Joint> joints;
-    const float* const bindPose = pair.bindPose.data();
     for (const Triangle& corners : triangles) {
-        const std::optional<Matrix2> restInverse = restInverseOf(corners, bindPose);
-        if (!restInverse) continue;
+        if (!restInverseOf(corners, pair.bindPose.data())) continue;
         const auto anchor = std::find_if(corners.begin(), corners.end(),
                                          [&](std::int32_t vertex) { return pair.parentTriangle[vertex] >= 0; });
         if (anchor == corners.end()) continue;
-        Joint joint{corners, *restInverse, *anchor, pair.parentTriangle[*anchor]};
-        std::size_t held = 0;
-        for (const std::int32_t vertex : corners) {
-            if (vertex == *anchor) continue;
-            joint.held[held] = vertex;
-            joint.edges[held++] = pointAt(bindPose, vertex) - pointAt(bindPose, *anchor);
-        }
-        joints.push_back(joint);
+        const auto next = [&](int steps) { return corners[(anchor - corners.begin() + steps) % 3]; };
+        joints.push_back({*anchor, {next(1), next(2)}});
     }
+    std::stable_sort(joints.begin(), joints.end(), [](Joint a, Joint b) { return a.anchor < b.anchor; });
     return joints;
 }
 
@@ -77,12 +70,13 @@ bool TransportPairs::uploadPair(std::int32_t child, std::int32_t parent, const f
     pair.version = ++lastVersion_;
     pair.unbound = std::all_of(parentTriangle, parentTriangle + count, [](std::int32_t t) { return t < 0; });
     pair.output.resize(2 * count);
+    pair.turns.resize(count);
     pair.neighbourSum.resize(count);
     pair.neighbourShare.resize(count);
     for (const Joint& joint : pair.joints)
         for (const std::int32_t vertex : joint.held) pair.neighbourShare[vertex] += 1;
     for (float& share : pair.neighbourShare)
-        if (share > 0) share = 1 / share;
+        if (share > 0) share = 0.5f / share;
     pairs_.insert_or_assign(keyOf(child, parent), std::move(pair));
     return true;
 }
@@ -146,21 +140,9 @@ const float* TransportPairs::transport(std::int32_t child, std::int32_t parent, 
         carryWhole(*pair, *frame, *expression, fromChild, fromParent);
         return pair->output.data();
     }
-    frame->makeGradients();
     carryVertices(*pair, *frame, *expression, fromChild, fromParent);
-    smooth(*pair, *frame, *expression);
+    smooth(*pair, *expression);
     return pair->output.data();
-}
-
-void TransportPairs::ParentFrame::makeGradients() {
-    const std::lock_guard lock(mutex);
-    if (gradientVersion == version) return;
-    gradients.resize(triangles.size());
-    for (std::size_t t = 0; t < triangles.size(); ++t) {
-        const bool hasArea = restInverses[t].determinant() != 0;
-        gradients[t] = hasArea ? gradientOf(triangles[t], restInverses[t], current.data()) : Matrix2{};
-    }
-    gradientVersion = version;
 }
 
 // Least squares over all vertices, measured from their centre: far from the origin, sums of squares
@@ -228,40 +210,72 @@ void TransportPairs::carryWhole(Pair& pair, const ParentFrame& frame, const Chil
 
 void TransportPairs::carryVertices(Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
                                    const Affine2& fromChild, const Affine2& fromParent) {
+    // From the parent's points, and from the child's own movement as the parent turns it, to the child's points.
     const Matrix2 toChild = fromChild.linear.inverse();
-    const float* points = expression.points.data();
-    for (std::int32_t i = 0; i < pair.vertexCount(); ++i) {
+    const Matrix2 carrierToChild = toChild * fromParent.linear;
+    const Vector2 shift = toChild * (fromParent.offset - fromChild.offset);
+    const auto triangleCount = static_cast<std::uint32_t>(frame.triangles.size());
+    const Triangle* const triangles = frame.triangles.data();
+    const Matrix2* const restInverses = frame.restInverses.data();
+    const float* const current = frame.current.data();
+    const float* const points = expression.points.data();
+    const float* weights = pair.weights.data();
+    for (std::int32_t i = 0; i < pair.vertexCount(); ++i, weights += 3) {
         const Vector2 own = pointAt(points, i);
         const std::int32_t triangle = pair.parentTriangle[i];
-        if (!frame.hasTriangle(triangle)) {
+        if (static_cast<std::uint32_t>(triangle) >= triangleCount || triangles[triangle][0] < 0) {
+            pair.turns[i] = {};
             storePoint(pair.output.data(), i, own);
             continue;
         }
-        const Vector2 carrier = frame.pointIn(triangle, &pair.weights[3 * std::size_t(i)], frame.current.data());
+        const Triangle& corners = triangles[triangle];
+        const Vector2 corner = pointAt(current, corners[0]);
+        const Vector2 a = pointAt(current, corners[1]) - corner, b = pointAt(current, corners[2]) - corner;
+        const Vector2 carrier = (weights[0] + weights[1] + weights[2]) * corner + weights[1] * a + weights[2] * b;
+        // How the triangle is deformed; the identity where that can't be told.
+        const Matrix2& restInverse = restInverses[triangle];
+        const Matrix2 turn = restInverse.determinant() != 0 ? Matrix2{a.x, b.x, a.y, b.y} * restInverse : Matrix2{};
+        pair.turns[i] = turn;
         const Vector2 offset = fromChild.linear * (own - pointAt(pair.bindPose.data(), i));
-        const Vector2 moved = fromParent(carrier) + frame.gradients[triangle] * offset;
-        storePoint(pair.output.data(), i, toChild * (moved - fromChild.offset));
+        storePoint(pair.output.data(), i, carrierToChild * carrier + shift + toChild * (turn * offset));
     }
 }
 
 // Neighbours can lie in parent triangles that are deformed differently. Each vertex moves half way to
-// where the triangles around it would have it.
-void TransportPairs::smooth(Pair& pair, const ParentFrame& frame, const ChildExpression& expression) {
+// where the triangles around it would have it: as far from their anchors as it is by its own doing, turned as the
+// parent is there.
+void TransportPairs::smooth(Pair& pair, const ChildExpression& expression) {
     std::fill(pair.neighbourSum.begin(), pair.neighbourSum.end(), Vector2{});
-    float* output = pair.output.data();
+    const float* const own = expression.points.data();
+    float* const output = pair.output.data();
+    // Both held corners at once: x and y of the first, then of the second.
+    using Both [[gnu::vector_size(16)]] = float;
+    const auto twice = [](float x, float y) { return Both{x, y, x, y}; };
+    Both turnX{}, turnY{}, start{}, shift{};  // of the anchor, which several joints in a row share
+    std::int32_t anchor = -1;
     for (const Joint& joint : pair.joints) {
-        const Matrix2 own = gradientOf(joint.corners, joint.restInverse, expression.points.data());
-        const Matrix2 turn = frame.hasTriangle(joint.carrier) ? frame.gradients[joint.carrier] * own : own;
-        const Vector2 anchor = pointAt(output, joint.anchor);
-        for (std::size_t k = 0; k < joint.held.size(); ++k) {
-            Vector2& sum = pair.neighbourSum[joint.held[k]];
-            sum = sum + anchor + turn * joint.edges[k];
+        if (joint.anchor != anchor) {
+            anchor = joint.anchor;
+            const Matrix2& turn = pair.turns[anchor];
+            turnX = twice(turn.xx, turn.yx);
+            turnY = twice(turn.xy, turn.yy);
+            start = twice(own[2 * anchor], own[2 * anchor + 1]);
+            shift = twice(output[2 * anchor], output[2 * anchor + 1]);
         }
+        const auto [first, second] = joint.held;
+        const Both edges = Both{own[2 * first], own[2 * first + 1], own[2 * second], own[2 * second + 1]} - start;
+        const Both moved = shift + turnX * __builtin_shufflevector(edges, edges, 0, 0, 2, 2) +
+                           turnY * __builtin_shufflevector(edges, edges, 1, 1, 3, 3);
+        Vector2& firstSum = pair.neighbourSum[first];
+        Vector2& secondSum = pair.neighbourSum[second];
+        firstSum = firstSum + Vector2{moved[0], moved[1]};
+        secondSum = secondSum + Vector2{moved[2], moved[3]};
     }
+    const float* const shares = pair.neighbourShare.data();
+    const Vector2* const sums = pair.neighbourSum.data();
     for (std::int32_t i = 0; i < pair.vertexCount(); ++i) {
-        if (pair.neighbourShare[i] == 0) continue;
-        const Vector2 mean = pair.neighbourShare[i] * pair.neighbourSum[i];
-        storePoint(output, i, 0.5f * (mean + pointAt(output, i)));
+        const float stay = shares[i] == 0 ? 1.0f : 0.5f;
+        storePoint(output, i, stay * pointAt(output, i) + shares[i] * sums[i]);
     }
 }
 
@@ -282,12 +296,6 @@ bool TransportPairs::addBarycentric(std::int32_t child, std::int32_t parent, con
         storePoint(childPoints, i, pointAt(childPoints, i) + toChild * point);
     }
     return true;
-}
-
-Vector2 TransportPairs::ParentFrame::pointIn(std::int32_t triangle, const float* weights, const float* points) const {
-    const Triangle& corner = triangles[triangle];
-    return weights[0] * pointAt(points, corner[0]) + weights[1] * pointAt(points, corner[1]) +
-           weights[2] * pointAt(points, corner[2]);
 }
 
 std::int32_t TransportPairs::pairVertexCount(std::int32_t child, std::int32_t parent) const {

@@ -78,8 +78,6 @@ private:
 
         // What the children share is made by the first one that needs it, under the lock.
         std::mutex mutex;
-        std::uint64_t gradientVersion = 0;  // of the points that `gradients` were made for
-        std::vector<Matrix2> gradients;     // how each triangle is deformed; the identity where that can't be told
         std::uint64_t motionVersion = 0;
         std::optional<Affine2> motion;  // of the parent as a whole
 
@@ -87,19 +85,18 @@ private:
             return triangle >= 0 && triangle < static_cast<std::int32_t>(triangles.size()) &&
                    triangles[triangle][0] >= 0;
         }
-        Vector2 pointIn(std::int32_t triangle, const float* weights, const float* points) const;
-        void makeGradients();
+        Vector2 pointIn(std::int32_t triangle, const float* weights, const float* points) const {
+            const Triangle& corner = triangles[triangle];
+            return weights[0] * pointAt(points, corner[0]) + weights[1] * pointAt(points, corner[1]) +
+                   weights[2] * pointAt(points, corner[2]);
+        }
         void makeMotion();
     };
 
     // A triangle of the child that holds its corners together: the first that lies on the parent keeps the other two.
     struct Joint {
-        Triangle corners;
-        Matrix2 restInverse;
         std::int32_t anchor = 0;
-        std::int32_t carrier = 0;  // the parent's triangle around the anchor
         std::array<std::int32_t, 2> held{};
-        std::array<Vector2, 2> edges{};  // to them, in the bind pose
     };
 
     struct ChildExpression {
@@ -112,12 +109,13 @@ private:
         std::vector<float> bindPose;
         std::vector<std::int32_t> parentTriangle;
         std::vector<float> weights;
-        std::vector<Joint> joints;
+        std::vector<Joint> joints;  // by their anchors
         std::uint64_t version = 0;
         bool unbound = true;  // no vertex lies in a triangle of the parent
         std::vector<float> output;
+        std::vector<Matrix2> turns;         // per vertex: how the parent is deformed around it
         std::vector<Vector2> neighbourSum;  // per vertex: where its joints would have it
-        std::vector<float> neighbourShare;  // of each of them; 0 for a vertex without
+        std::vector<float> neighbourShare;  // of each of them, half its place being its own; 0 for a vertex without
 
         std::int32_t vertexCount() const { return static_cast<std::int32_t>(parentTriangle.size()); }
     };
@@ -130,17 +128,11 @@ private:
     static std::vector<Joint> jointsOf(const Pair& pair, const std::vector<Triangle>& triangles);
     // The matrix of a triangle's edges, inverted; none for a triangle without an area.
     static std::optional<Matrix2> restInverseOf(const Triangle& triangle, const float* rest);
-    // The matrix that turns the edges at rest into the current ones.
-    static Matrix2 gradientOf(const Triangle& triangle, const Matrix2& restInverse, const float* current) {
-        const Vector2 corner = pointAt(current, triangle[0]);
-        const Vector2 a = pointAt(current, triangle[1]) - corner, b = pointAt(current, triangle[2]) - corner;
-        return Matrix2{a.x, b.x, a.y, b.y} * restInverse;
-    }
     static void carryWhole(Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
                            const Affine2& childAffine, const Affine2& parentAffine);
     static void carryVertices(Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
                               const Affine2& childAffine, const Affine2& parentAffine);
-    static void smooth(Pair& pair, const ParentFrame& frame, const ChildExpression& expression);
+    static void smooth(Pair& pair, const ChildExpression& expression);
 
     std::unordered_map<std::int32_t, ParentFrame> frames_;
     std::unordered_map<std::int32_t, ChildExpression> expressions_;

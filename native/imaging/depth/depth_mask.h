@@ -29,6 +29,9 @@ DepthMask coverageOf(std::span<const std::uint8_t> rgba, std::int32_t width, std
 // A pixel stays set when its four neighbours are; the canvas wraps around at its edges.
 DepthMask erodeMask(DepthMask mask, std::int32_t passes);
 
+// Takes away the outermost ring. What the canvas cuts off has no rim there.
+DepthMask erodeRim(DepthMask mask);
+
 // Sets the four neighbours of every set pixel; nothing grows across the canvas' edge.
 DepthMask dilateMask(DepthMask mask, std::int32_t passes);
 

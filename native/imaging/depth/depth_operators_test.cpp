@@ -161,7 +161,7 @@ TEST(ResizeField, AveragesWhenShrinkingAndJoinsWhenGrowing) {
     EXPECT_THAT(resizeField(Field(7, 5, 2.5f), 13, 3).values, Each(FloatNear(2.5f, 1e-6f)));
 }
 
-TEST(ResizeRgb8, OvershootsLikeACubicAndKeepsFlatColour) {
+TEST(ResizeRgb8, OvershootsLikeACubicAndKeepsFlatColor) {
     const std::vector<std::uint8_t> flat(7 * 7 * 3, 128);
     EXPECT_THAT(resizeRgb8(flat, 7, 7, 4, 9), Each(128));
     // An edge from 100 to 200 at twice the size.
@@ -192,6 +192,16 @@ TEST(NormalsFromDepth, LeanWithTheSlope) {
     EXPECT_THAT(middle(0.1f, 0.25f, 0.4f), Pointwise(FloatNear(1e-5f), leaning(0.2f)));
     EXPECT_THAT(middle(0.5f, 0.25f, 0.4f), Pointwise(FloatNear(1e-5f), leaning(steep)));
     EXPECT_THAT(middle(0.5f, 0.25f, 0.25f), Pointwise(FloatNear(1e-5f), leaning(1.0f)));
+}
+
+// Art that the canvas cuts off goes on there: neither the far side nor a rim of its own bends it.
+TEST(NormalsFromDepth, KeepTheirSlopeAtTheEdgeOfTheCanvas) {
+    NormalMap normals = normalsFromDepth(rising(40, 40, 0.01f), 8, 1, 0.12f, 9, 1);
+    flattenNormalsAtRim(normals, maskOf(40, {0, 20, 40, 40}), 2);
+    for (const std::size_t pixel : {30u * 40, 30u * 40 + 20, 39u * 40 + 5, 40u * 40 - 1}) {
+        EXPECT_NEAR(normals[pixel * 3] / normals[pixel * 3 + 2], -0.16f / 0.12f, 1e-3) << pixel;
+        EXPECT_NEAR(normals[pixel * 3 + 1], 0, 1e-6) << pixel;
+    }
 }
 
 TEST(FlattenNormalsAtRim, FadesInwards) {

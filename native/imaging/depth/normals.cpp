@@ -83,28 +83,36 @@ NormalMap normalsFromDepth(const Field& depth, std::int32_t step, float scale, f
     const std::int32_t w = depth.width, h = depth.height;
     NormalMap normals(depth.values.size() * 3);
     if (normals.empty()) return normals;
-    const std::int32_t reachX = std::max(step, 1) % w, reachY = std::max(step, 1) % h;
+    const std::int32_t reach = std::max(step, 1);
     const bool compress = limit > knee && limit > 0;
-
-    // A row with the pixels that wrap around standing at both ends.
-    const auto widenedRow = [&](std::int32_t y, std::vector<float>& row) {
-        const float* values = &depth.values[static_cast<std::size_t>((y + h) % h) * w];
-        std::copy(values + w - reachX, values + w, row.begin());
-        std::copy(values, values + w, row.begin() + reachX);
-        std::copy(values, values + reachX, row.begin() + reachX + w);
+    // How much a difference must grow that is taken over fewer pixels than others.
+    const auto stretch = [reach](std::int32_t at, std::int32_t size) {
+        const std::int32_t way = std::min(at + reach, size - 1) - std::max(at - reach, 0);
+        return way > 0 ? static_cast<float>(2.0 * reach / way) : 0.0f;
     };
-    std::vector<float> above(static_cast<std::size_t>(w) + 2 * reachX), here = above, below = above;
+    std::vector<float> stretchX(static_cast<std::size_t>(w));
+    for (std::int32_t x = 0; x < w; ++x) stretchX[x] = stretch(x, w);
+
+    // A row that goes on beyond both ends.
+    const auto widenedRow = [&](std::int32_t y, std::vector<float>& row) {
+        const float* values = &depth.values[static_cast<std::size_t>(std::clamp(y, 0, h - 1)) * w];
+        std::fill_n(row.begin(), reach, values[0]);
+        std::copy(values, values + w, row.begin() + reach);
+        std::fill_n(row.begin() + reach + w, reach, values[w - 1]);
+    };
+    std::vector<float> above(static_cast<std::size_t>(w) + 2 * static_cast<std::size_t>(reach)), here = above, below = above;
     std::vector<float> slopeX(static_cast<std::size_t>(w)), slopeY = slopeX;
     float* out = normals.data();
     for (std::int32_t y = 0; y < h; ++y) {
-        widenedRow(y - reachY, above);
+        widenedRow(y - reach, above);
         widenedRow(y, here);
-        widenedRow(y + reachY, below);
+        widenedRow(y + reach, below);
         const float *a = above.data(), *m = here.data(), *b = below.data();
+        const float stretchY = stretch(y, h);
         for (std::int32_t x = 0; x < w; ++x) {
-            const std::int32_t centre = x + reachX, right = centre + reachX;
-            slopeX[x] = 0.25f * (a[x] + 2 * m[x] + b[x] - a[right] - 2 * m[right] - b[right]) * scale;
-            slopeY[x] = 0.25f * (a[x] + 2 * a[centre] + a[right] - b[x] - 2 * b[centre] - b[right]) * scale;
+            const std::int32_t centre = x + reach, right = centre + reach;
+            slopeX[x] = 0.25f * (a[x] + 2 * m[x] + b[x] - a[right] - 2 * m[right] - b[right]) * scale * stretchX[x];
+            slopeY[x] = 0.25f * (a[x] + 2 * a[centre] + a[right] - b[x] - 2 * b[centre] - b[right]) * scale * stretchY;
         }
         for (std::int32_t x = 0; x < w; ++x) {
             float gx = slopeX[x], gy = slopeY[x];
@@ -137,7 +145,7 @@ void flattenNormalsAtRim(NormalMap& normals, const DepthMask& mask, std::int32_t
     }
     DepthMask inside = mask;
     for (std::int32_t ring = 1; ring <= rings; ++ring) {
-        DepthMask eroded = erodeMask(inside, 1);
+        DepthMask eroded = erodeRim(inside);
         const float weight = 1 - static_cast<float>(ring - 1) / static_cast<float>(rings);
         for (std::size_t i = 0; i < mask.bytes.size(); ++i) {
             if (inside.bytes[i] && !eroded.bytes[i]) flatten(i, weight);

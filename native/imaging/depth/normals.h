@@ -11,8 +11,8 @@ namespace Vantor::Depth {
 // x, y, z of every pixel: x to the right, y down, z towards the viewer.
 using NormalMap = Pixels<float>;
 
-// Slopes are differences over `step` pixels to either side, times `scale`; the canvas wraps around. Slopes above `knee`
-// are compressed towards `limit`, unless that is the lower one.
+// Slopes are differences over `step` pixels to either side, times `scale`; at the canvas' edge they are those of the
+// pixels that there are. Slopes above `knee` are compressed towards `limit`, unless that is the lower one.
 NormalMap normalsFromDepth(const Field& depth, std::int32_t step, float scale, float normalZ, float knee, float limit);
 
 // Turns the normals to the viewer at the mask's edge and outside, less and less over `rings` pixels inwards.

@@ -41,7 +41,7 @@ void AlphaRows::next(std::span<std::uint8_t> row) {
         nextMaskRow();
         samples = maskSamples_;
     }
-    applyLayerMask(row, samples, maskLeft_, mask_->defaultColour, mask_->density);
+    applyLayerMask(row, samples, maskLeft_, mask_->defaultColor, mask_->density);
 }
 
 void AlphaRows::nextMaskRow() {

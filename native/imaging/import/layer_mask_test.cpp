@@ -15,7 +15,7 @@ TEST(ApplyLayerMask, TakesAwayWhatTheMaskHides) {
         const char* what;
         Bytes mask;
         int maskLeft;
-        std::uint8_t defaultColour;
+        std::uint8_t defaultColor;
         std::optional<std::uint8_t> density;
         Bytes alpha;  // of four pixels that had 200
     } cases[] = {
@@ -29,7 +29,7 @@ TEST(ApplyLayerMask, TakesAwayWhatTheMaskHides) {
     };
     for (const auto& each : cases) {
         Bytes alpha(4, 200);
-        applyLayerMask(alpha, each.mask, each.maskLeft, each.defaultColour, each.density);
+        applyLayerMask(alpha, each.mask, each.maskLeft, each.defaultColor, each.density);
         EXPECT_EQ(alpha, each.alpha) << each.what;
     }
 }

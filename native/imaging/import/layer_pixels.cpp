@@ -55,7 +55,7 @@ void average(PremultipliedRows& rows, std::int32_t width, std::int32_t height, s
         for (std::int32_t block = 0; block < pixels.width; ++block) {
             Sum sums[4] = {};
             for (std::int32_t i = 0; i < blockWidth; ++i, column += 4) {
-                for (int colour = 0; colour < 4; ++colour) sums[colour] += column[colour];
+                for (int color = 0; color < 4; ++color) sums[color] += column[color];
             }
             for (const Sum sum : sums) *stored++ = static_cast<std::uint8_t>(sum / count);
         }

@@ -6,7 +6,7 @@
 
 namespace Vantor::Psd {
 
-TEST(PremultiplyRow, IsExactForEveryColourAndAlpha) {
+TEST(PremultiplyRow, IsExactForEveryColorAndAlpha) {
     constexpr int kWidth = 256 + 3;  // every colour, and a few pixels that fill no vector
     std::vector<std::uint8_t> rgba(kWidth * 4);
     std::vector<std::uint8_t> red, green, blue;
@@ -20,7 +20,7 @@ TEST(PremultiplyRow, IsExactForEveryColourAndAlpha) {
         premultiplyRow(red.data(), green.data(), blue.data(), alphas.data(), kWidth, rgba.data());
         std::vector<std::uint8_t> expected;
         for (int i = 0; i < kWidth; ++i) {
-            for (const int colour : {red[i], green[i], blue[i]}) expected.push_back(colour * alpha / 255);
+            for (const int color : {red[i], green[i], blue[i]}) expected.push_back(color * alpha / 255);
             expected.push_back(alpha);
         }
         ASSERT_EQ(rgba, expected) << alpha;

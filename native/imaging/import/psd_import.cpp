@@ -172,11 +172,11 @@ std::string blendModeName(BlendMode mode, const std::string& layerName) {
         return "normal";
     case BlendMode::Multiply:
         return "multiply";
-    case BlendMode::ColourBurn:
+    case BlendMode::ColorBurn:
         return "colorBurn";
     case BlendMode::Screen:
         return "screen";
-    case BlendMode::ColourDodge:
+    case BlendMode::ColorDodge:
         return "colorDodge";
     case BlendMode::LinearDodge:
         return "add";

@@ -29,8 +29,8 @@ TestLayer paintedLayer(int seed) {
         noise = noise * 1664525 + 1013904223;
         const int grain = (noise >> 24) < 100 ? noise >> 30 : 0;
         layer.channels[0].samples[i] = static_cast<std::uint8_t>(std::min(inside * 64, 255.0));
-        for (int colour = 1; colour < 4; ++colour) {
-            layer.channels[colour].samples[i] = static_cast<std::uint8_t>(90 + colour * 30 + x / 16 + grain);
+        for (int color = 1; color < 4; ++color) {
+            layer.channels[color].samples[i] = static_cast<std::uint8_t>(90 + color * 30 + x / 16 + grain);
         }
     }
     return layer;

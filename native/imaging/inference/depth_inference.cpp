@@ -22,8 +22,8 @@ constexpr std::uint8_t kGrey = 128;
 constexpr float kFarthestDepth = 1e18f;  // sums and scales of greater ones stop being numbers
 
 // What the models were trained on.
-constexpr std::array<float, 3> kColourMean{0.485f, 0.456f, 0.406f};
-constexpr std::array<float, 3> kColourDeviation{0.229f, 0.224f, 0.225f};
+constexpr std::array<float, 3> kColorMean{0.485f, 0.456f, 0.406f};
+constexpr std::array<float, 3> kColorDeviation{0.229f, 0.224f, 0.225f};
 
 enum class Processor { Gpu, Cpu };
 
@@ -47,13 +47,13 @@ Pixels<std::uint8_t> letterboxed(std::span<const std::uint8_t> rgb, std::int32_t
 }
 
 // One plane a colour, as the models take it.
-std::vector<float> colourPlanes(std::span<const std::uint8_t> rgb) {
+std::vector<float> colorPlanes(std::span<const std::uint8_t> rgb) {
     const std::size_t pixels = rgb.size() / 3;
     std::vector<float> planes(rgb.size());
     for (std::size_t c = 0; c < 3; ++c) {
         for (std::size_t i = 0; i < pixels; ++i) {
             const float value = static_cast<float>(rgb[i * 3 + c]) / 255.0f;
-            planes[c * pixels + i] = (value - kColourMean[c]) / kColourDeviation[c];
+            planes[c * pixels + i] = (value - kColorMean[c]) / kColorDeviation[c];
         }
     }
     return planes;
@@ -166,7 +166,7 @@ DepthEstimate DepthInference::estimate(std::span<const std::uint8_t> rgb, std::i
     try {
         const std::int32_t side = std::max(width, height);
         std::vector<float> planes =
-            colourPlanes(resizeRgb8(letterboxed(rgb, width, height), side, side, inputSide_, inputSide_));
+            colorPlanes(resizeRgb8(letterboxed(rgb, width, height), side, side, inputSide_, inputSide_));
         const std::array<std::int64_t, 4> shape{1, 3, inputSide_, inputSide_};
         const Ort::MemoryInfo memory = Ort::MemoryInfo::CreateCpu(OrtArenaAllocator, OrtMemTypeDefault);
         const Ort::Value input =

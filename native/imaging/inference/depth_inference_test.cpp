@@ -18,9 +18,9 @@ float brightness(int red, int green, int blue) {
            3;
 }
 
-std::vector<std::uint8_t> flat(std::size_t pixels, std::vector<std::uint8_t> colour) {
+std::vector<std::uint8_t> flat(std::size_t pixels, std::vector<std::uint8_t> color) {
     std::vector<std::uint8_t> picture;
-    for (std::size_t i = 0; i < pixels; ++i) picture.insert(picture.end(), colour.begin(), colour.end());
+    for (std::size_t i = 0; i < pixels; ++i) picture.insert(picture.end(), color.begin(), color.end());
     return picture;
 }
 

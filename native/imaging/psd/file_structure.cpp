@@ -91,7 +91,7 @@ BlendMode blendModeOf(std::uint32_t blendKey) {
 struct MaskRecord {
     struct Part {
         Rect rect;
-        std::uint8_t defaultColour = 0;
+        std::uint8_t defaultColor = 0;
         std::uint8_t flags = 0;
     };
     struct Softness {
@@ -110,12 +110,12 @@ MaskRecord readMask(ByteReader& reader, bool hasPaintedChannel) {
     constexpr std::uint64_t kPartSize = 18;
     MaskRecord mask;
     mask.stored.rect = readRect(reader);
-    mask.stored.defaultColour = reader.number<std::uint8_t>();
+    mask.stored.defaultColor = reader.number<std::uint8_t>();
     mask.stored.flags = reader.number<std::uint8_t>();
     if (hasPaintedChannel && reader.left() >= kPartSize) {
         MaskRecord::Part& painted = mask.painted.emplace();
         painted.flags = reader.number<std::uint8_t>();
-        painted.defaultColour = reader.number<std::uint8_t>();
+        painted.defaultColor = reader.number<std::uint8_t>();
         painted.rect = readRect(reader);
     }
     if (mask.stored.flags & kMaskHasSoftness && reader.left() > 0) {
@@ -141,7 +141,7 @@ std::optional<PixelMask> effectiveMask(const MaskRecord& record, const Layer& la
     PixelMask mask;
     mask.channel = takesPainted ? ChannelId::UserMask : ChannelId::Mask;
     mask.rect = part.rect;
-    mask.defaultColour = part.defaultColour;
+    mask.defaultColor = part.defaultColor;
     mask.density = record.paintedSoftness.density;
     mask.feather = record.paintedSoftness.feather;
     if (isFromVector && !takesPainted) {
@@ -250,7 +250,7 @@ FileStructure readStructure(const FileBytes& file) {
     structure.width = static_cast<std::int32_t>(width);
     structure.height = static_cast<std::int32_t>(height);
     structure.bitsPerChannel = reader.number<std::uint16_t>();
-    structure.colourMode = static_cast<ColourMode>(reader.number<std::uint16_t>());
+    structure.colorMode = static_cast<ColorMode>(reader.number<std::uint16_t>());
     reader.skip(reader.number<std::uint32_t>());  // palette
     reader.skip(reader.number<std::uint32_t>());  // resources
 

@@ -16,14 +16,14 @@ struct LayerRecord {
     Layer layer;  // without children
 };
 
-enum class ColourMode : std::uint16_t { Rgb = 3 };  // the others aren't told apart
+enum class ColorMode : std::uint16_t { Rgb = 3 };  // the others aren't told apart
 
 struct FileStructure {
     bool isLargeFile = false;  // PSB
     std::int32_t width = 0;
     std::int32_t height = 0;
     int bitsPerChannel = 8;
-    ColourMode colourMode = ColourMode::Rgb;
+    ColorMode colorMode = ColorMode::Rgb;
     std::vector<LayerRecord> records;  // bottom-most first
 };
 

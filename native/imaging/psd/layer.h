@@ -30,9 +30,9 @@ enum class LayerKind {
 
 // In the order of the format's list.
 enum class BlendMode {
-    PassThrough, Normal, Dissolve, Darken, Multiply, ColourBurn, LinearBurn, DarkerColour, Lighten, Screen,
-    ColourDodge, LinearDodge, LighterColour, Overlay, SoftLight, HardLight, VividLight, LinearLight, PinLight,
-    HardMix, Difference, Exclusion, Subtract, Divide, Hue, Saturation, Colour, Luminosity,
+    PassThrough, Normal, Dissolve, Darken, Multiply, ColorBurn, LinearBurn, DarkerColor, Lighten, Screen,
+    ColorDodge, LinearDodge, LighterColor, Overlay, SoftLight, HardLight, VividLight, LinearLight, PinLight,
+    HardMix, Difference, Exclusion, Subtract, Divide, Hue, Saturation, Color, Luminosity,
 };
 
 // The numbers by which a layer's channels go in an RGB file.
@@ -55,7 +55,7 @@ struct StoredChannel {
 struct PixelMask {
     ChannelId channel = ChannelId::Mask;
     Rect rect;                        // where its samples lie; may be empty
-    std::uint8_t defaultColour = 0;   // holds outside `rect`
+    std::uint8_t defaultColor = 0;   // holds outside `rect`
     std::optional<std::uint8_t> density;
     std::optional<double> feather;    // in pixels
 };

@@ -46,7 +46,7 @@ LayeredView::LayeredView(const FileBytes& file, FileStructure structure)
         throw std::runtime_error("The file has " + std::to_string(structure.bitsPerChannel) +
                                  " bits per channel. Convert it to 8 bits per channel to import it.");
     }
-    if (structure.colourMode != ColourMode::Rgb) {
+    if (structure.colorMode != ColorMode::Rgb) {
         throw std::runtime_error("The file's colours are not RGB. Convert it to RGB to import it.");
     }
     layers_ = nest(std::move(structure.records));

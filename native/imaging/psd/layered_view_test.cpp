@@ -61,7 +61,7 @@ TEST(LayeredView, RefusesWhatCannotBeImported) {
         return "";
     };
     EXPECT_THAT(refusal({}), HasSubstr("no layers"));
-    EXPECT_THAT(refusal({.layers = {layer("a")}, .colourMode = 4}), HasSubstr("not RGB"));
+    EXPECT_THAT(refusal({.layers = {layer("a")}, .colorMode = 4}), HasSubstr("not RGB"));
     TestLayer deep = layer("a");
     for (TestChannel& channel : deep.channels) channel.samples.resize(8);
     EXPECT_THAT(refusal({.layers = {deep}, .bitsPerChannel = 16}), HasSubstr("16 bits"));
@@ -103,7 +103,7 @@ TEST(LayeredView, GivesTheMaskThatCountsForTheKind) {
 
     const auto plain = maskOf(kHasSoftness, softness, nullptr, false);
     ASSERT_TRUE(plain);
-    EXPECT_EQ(plain->defaultColour, 7);
+    EXPECT_EQ(plain->defaultColor, 7);
     EXPECT_EQ(plain->density, 128);
     EXPECT_EQ(plain->feather, 3.0);
 
@@ -112,7 +112,7 @@ TEST(LayeredView, GivesTheMaskThatCountsForTheKind) {
     const auto shape = maskOf(kFromVector, paintedPart, "SoCo", true);
     ASSERT_TRUE(shape);
     EXPECT_EQ(shape->channel, ChannelId::UserMask);
-    EXPECT_EQ(shape->defaultColour, 9);
+    EXPECT_EQ(shape->defaultColor, 9);
     EXPECT_EQ(shape->rect.right, painted.right);
 
     const auto image = maskOf(kFromVector, paintedPart, nullptr, true);

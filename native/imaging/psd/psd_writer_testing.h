@@ -148,10 +148,10 @@ inline TestLayer group(std::string name, const std::string& blendKey = "pass") {
     return layer;
 }
 
-inline void addMask(TestLayer& layer, const Rect& rect, Bytes samples, std::uint8_t defaultColour,
+inline void addMask(TestLayer& layer, const Rect& rect, Bytes samples, std::uint8_t defaultColor,
                     std::uint8_t flags = 0, const Bytes& rest = {0, 0}) {
     layer.maskRect = rect;
-    layer.maskData = ByteWriter().rect(rect).number(defaultColour).number(flags).add(rest).bytes;
+    layer.maskData = ByteWriter().rect(rect).number(defaultColor).number(flags).add(rest).bytes;
     layer.channels.push_back({ChannelId::Mask, std::move(samples)});
 }
 
@@ -162,7 +162,7 @@ struct TestFile {
     TestPacking packing = kRunLength;
     bool isLargeFile = false;
     int bitsPerChannel = 8;
-    std::uint16_t colourMode = 3;
+    std::uint16_t colorMode = 3;
 
     Bytes bytes() const {
         ByteWriter records;
@@ -196,7 +196,7 @@ struct TestFile {
 
         ByteWriter file;
         file.text("8BPS").number<std::uint16_t>(isLargeFile ? 2 : 1).add(Bytes(6)).number<std::uint16_t>(3);
-        file.number(height).number(width).number(static_cast<std::uint16_t>(bitsPerChannel)).number(colourMode);
+        file.number(height).number(width).number(static_cast<std::uint16_t>(bitsPerChannel)).number(colorMode);
         file.number(0).number(0);  // palette, resources
         const std::size_t lengthSize = isLargeFile ? 8 : 4;
         file.length(records.bytes.size() + lengthSize + 4, isLargeFile).length(records.bytes.size(), isLargeFile);

@@ -26,6 +26,7 @@ bool isAnswerOfService(QNetworkReply::NetworkError error) {
 struct HttpAnswer::Wire {
     QPointer<QNetworkReply> reply;
     std::shared_ptr<QPromise<void>> waiting;
+    std::chrono::milliseconds longestSilence{0};
     qint64 received = 0;
     bool timedOut = false;
 
@@ -40,10 +41,15 @@ struct HttpAnswer::Wire {
         return waiting->future();
     }
     bool isOver() const { return !reply || reply->isFinished(); }
+    void giveUp() {
+        timedOut = true;
+        if (reply) reply->abort();
+    }
 
     [[noreturn]] void fail() const {
         if (timedOut) throw HttpError(QStringLiteral("no answer in time"), true);
-        const bool isKnown = reply && reply->error() != QNetworkReply::NoError;
+        // What the toolkit says of a refusal names the whole address, which may hold a signature.
+        const bool isKnown = reply && !isAnswerOfService(reply->error());
         throw HttpError(isKnown ? reply->errorString() : QStringLiteral("the connection was closed"), false);
     }
 };
@@ -76,6 +82,10 @@ QCoro::Task<QByteArray> HttpAnswer::next() {
             co_return piece;
         }
         if (wire->isOver()) break;
+        QTimer silence;
+        silence.setSingleShot(true);
+        QObject::connect(&silence, &QTimer::timeout, wire->reply, [wire] { wire->giveUp(); });
+        silence.start(wire->longestSilence);
         const QFuture<void> news = wire->news();
         co_await news;
     }
@@ -119,14 +129,12 @@ QCoro::Task<std::unique_ptr<HttpAnswer>> HttpClient::send(HttpRequest request) {
         isGet ? manager_->get(wireRequest) : manager_->sendCustomRequest(wireRequest, request.method, request.body);
     reply->setReadBufferSize(kBufferSize);
     wire->reply = reply;
+    wire->longestSilence = request.longestSilence;
     std::unique_ptr<HttpAnswer> answer(new HttpAnswer(wire));
 
     QTimer patience;
     patience.setSingleShot(true);
-    QObject::connect(&patience, &QTimer::timeout, reply, [wire] {
-        wire->timedOut = true;
-        wire->reply->abort();
-    });
+    QObject::connect(&patience, &QTimer::timeout, reply, [wire] { wire->giveUp(); });
     const auto restart = [&patience](qint64, qint64) { patience.start(); };
     QObject::connect(reply, &QNetworkReply::uploadProgress, &patience, restart);
     const auto tell = [wire] { wire->tell(); };

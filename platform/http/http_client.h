@@ -31,8 +31,10 @@ struct HttpRequest {
     QUrl url{};
     std::vector<std::pair<QByteArray, QByteArray>> headers{};
     QByteArray body{};
-    /// From the last sign of life until the headers of the answer; the body may take as long as it needs.
+    /// From the last sign of life until the headers of the answer.
     std::chrono::milliseconds patience = std::chrono::seconds(20);
+    /// The body may take as long as it needs, but not be silent for so long: the line is dead then, though nobody told.
+    std::chrono::milliseconds longestSilence = std::chrono::seconds(60);
     /// Redirections are only followed for GET: with credentials within the same origin, without them to any host, but
     /// never from https to http.
     bool hasCredentials = false;

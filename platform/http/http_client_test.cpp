@@ -21,7 +21,7 @@ public:
                 const QByteArray path = requests.mid(requests.lastIndexOf(" /") + 1).split(' ').first();
                 if (!answers.contains(path)) return;
                 socket->write(answers[path]);
-                socket->disconnectFromHost();
+                if (path != "/stuck") socket->disconnectFromHost();
             });
         });
     }
@@ -75,6 +75,8 @@ TEST(HttpClient, TellsThatAnAnswerIsLateOrBroken) {
     server.answers["/short"] = "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf";
     EXPECT_TRUE(fetch({.url = QUrl(server.url("/short"))}).failed);
     EXPECT_TRUE(fetch({.url = QUrl(server.url("/silent")), .patience = 50ms}).timedOut);
+    server.answers["/stuck"] = server.answers["/short"];
+    EXPECT_TRUE(fetch({.url = QUrl(server.url("/stuck")), .longestSilence = 50ms}).timedOut);
     server.server.close();
     const Outcome refused = fetch({.url = QUrl(server.url("/good"))});
     EXPECT_TRUE(refused.failed && !refused.timedOut);

@@ -4,8 +4,6 @@
 
 #include <QString>
 
-#include "app/l10n/message_number.h"
-
 template <class T>
 class QFuture;
 
@@ -20,8 +18,6 @@ public:
     /// "en", "zh_Hant_HK"
     QString localeName() const;
     bool operator==(const AppLocalizations&) const = default;
-
-#include "app/l10n/calls_by_name.inc"
 
 private:
     friend class TopicMessages;

@@ -3,6 +3,7 @@
 #include <initializer_list>
 
 #include "app/l10n/app_localizations.h"
+#include "app/l10n/message_number.h"
 
 namespace quillo {
 

@@ -1,6 +1,8 @@
 #include "app/l10n/generator/message_files.h"
 
 #include <algorithm>
+#include <fstream>
+#include <iterator>
 #include <optional>
 #include <set>
 
@@ -206,6 +208,22 @@ private:
 std::vector<MessageTopic> readMessages(const std::vector<MessageFile>& english,
                                        const std::vector<MessageFile>& translations) {
     return Reader().read(english, translations);
+}
+
+std::string readFile(const std::filesystem::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) throw std::runtime_error(path.string() + " cannot be read\n");
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+std::vector<MessageTopic> readMessageFolder(const std::filesystem::path& folder) {
+    std::vector<MessageFile> english, translations;
+    for (const auto& entry : std::filesystem::directory_iterator(folder / "en"))
+        english.push_back({entry.path().stem().string(), readFile(entry.path())});
+    for (const std::string_view locale : kMessageLocales)
+        if (locale != kMessageLocales[kEnglish])
+            translations.push_back({std::string(locale), readFile(folder / (std::string(locale) + ".json"))});
+    return readMessages(english, translations);
 }
 
 }  // namespace quillo

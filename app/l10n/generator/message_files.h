@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -32,6 +33,9 @@ struct MessageFile {
     std::string content;
 };
 
+/// Everything in a file; throws when it can't be read.
+std::string readFile(const std::filesystem::path& path);
+
 /// Everything that is wrong with the files, one fault a line.
 class MessageFault : public std::runtime_error {
 public:
@@ -42,5 +46,8 @@ public:
 /// translation holds all topics of a language.
 std::vector<MessageTopic> readMessages(const std::vector<MessageFile>& english,
                                        const std::vector<MessageFile>& translations);
+
+/// The same for the files of a folder: the English ones lie in `en`, beside it a file for every other language.
+std::vector<MessageTopic> readMessageFolder(const std::filesystem::path& folder);
 
 }  // namespace quillo

@@ -1,0 +1,46 @@
+#include <algorithm>
+#include <regex>
+
+#include <gtest/gtest.h>
+
+#include "app/l10n/generator/message_files.h"
+#include "app/l10n/table/message_table.h"
+
+using namespace quillo;
+
+namespace {
+
+/// Units, names and abbreviations that stay as they are in every language.
+const std::regex kUntranslated(R"(\b(px|s|ms|fps|Hz|KB|MB|GB|KF|LOO|OK|HTTP|for|SHA|Spout)\b)");
+const std::regex kWord("[A-Za-z]{2}");
+
+/// Whether some letter lies in one of the ranges that the script has.
+bool isWrittenIn(std::string_view locale, const std::u16string& text) {
+    const auto has = [&](char16_t first, char16_t last) {
+        return std::ranges::any_of(text, [&](char16_t c) { return c >= first && c <= last; });
+    };
+    if (locale == "ru") return has(0x400, 0x4ff);
+    if (locale == "th") return has(0xe00, 0xe7f);
+    if (locale == "ko") return has(0xac00, 0xd7af);
+    if (locale == "ja") return has(0x3040, 0x30ff) || has(0x4e00, 0x9fff);
+    if (locale.starts_with("zh")) return has(0x4e00, 0x9fff);
+    return true;  // Latin letters, as in English
+}
+
+TEST(Translations, haveEveryTextInTheirOwnScript) {
+    for (const MessageTopic& topic : readMessageFolder(QUILLO_MESSAGES)) {
+        for (const Message& message : topic.messages) {
+            const int row = message.row + (message.plural ? int(PluralRow::other) : 0);
+            const std::string words = std::regex_replace(topic.rows.front()[std::size_t(row)], kUntranslated, "");
+            for (std::size_t language = 1; language < std::size(kMessageLocales); ++language) {
+                const std::string& text = topic.rows[language][std::size_t(row)];
+                SCOPED_TRACE(std::string(kMessageLocales[language]) + " " + topic.name + " " + message.name);
+                EXPECT_FALSE(text.empty());
+                if (!std::regex_search(words, kWord)) continue;
+                EXPECT_TRUE(isWrittenIn(kMessageLocales[language], std::filesystem::path(text).u16string())) << text;
+            }
+        }
+    }
+}
+
+}  // namespace

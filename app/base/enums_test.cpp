@@ -9,6 +9,7 @@
 #include "app/base/paths.h"
 #include "app/base/shell_enums.h"
 #include "app/base/stage_enums.h"
+#include "app/base/layer_enums.h"
 #include "app/base/tool_enums.h"
 
 using namespace quillo;

@@ -1,6 +1,6 @@
 #pragma once
 
-// Layers, canvas and the mesh and cage tools.
+// The canvas and its tools.
 
 #include <span>
 
@@ -9,12 +9,6 @@
 #include "app/base/enum_names.h"
 
 namespace quillo {
-
-/// The engine takes a blend mode by its position, files by its name.
-QUILLO_ENUM(LayerBlendMode, normal, multiply, screen, add, overlay, softLight, hardLight, colorDodge, colorBurn)
-
-/// How a layer takes the stage lighting.
-QUILLO_ENUM(LayerLight, off, flat, lit)
 
 /// The part of a transform box under the pointer; `move` is its body.
 QUILLO_ENUM(TransformHandle, none, move, rotate, topLeft, topRight, bottomRight, bottomLeft, midTop, midBottom, midLeft,

@@ -9,7 +9,7 @@ namespace quillo {
 namespace {
 
 // Plain colours and alpha in [0, 1].
-struct Colour {
+struct Color {
     double channel[3];
     double alpha;
 };
@@ -35,7 +35,7 @@ double blended(LayerBlendMode mode, double top, double bottom) {
 }
 
 /// Premultiplied, as bytes.
-std::array<double, 4> composed(LayerBlendMode mode, const Colour& top, const Colour& bottom, double opacity) {
+std::array<double, 4> composed(LayerBlendMode mode, const Color& top, const Color& bottom, double opacity) {
     const double topAlpha = top.alpha * opacity;
     std::array<double, 4> result{};
     for (int i = 0; i < 3; ++i) {
@@ -51,21 +51,21 @@ std::array<double, 4> composed(LayerBlendMode mode, const Colour& top, const Col
     return result;
 }
 
-std::vector<Colour> colours(double alpha) {
-    std::vector<Colour> all;
+std::vector<Color> colors(double alpha) {
+    std::vector<Color> all;
     for (const double level : {0.0, 0.2, 0.4, 0.6, 0.8, 1.0}) all.push_back({{level, 1 - level, 0.2}, alpha});
     return all;
 }
 
-QImage strip(const std::vector<Colour>& colours, bool isColumn) {
-    const int count = int(colours.size());
+QImage strip(const std::vector<Color>& colors, bool isColumn) {
+    const int count = int(colors.size());
     QImage image(count, count, QImage::Format_RGBA8888_Premultiplied);
     for (int y = 0; y < count; ++y) {
         for (int x = 0; x < count; ++x) {
-            const Colour& colour = colours[std::size_t(isColumn ? y : x)];
+            const Color& color = colors[std::size_t(isColumn ? y : x)];
             uchar* pixel = image.scanLine(y) + 4 * x;
-            for (int i = 0; i < 3; ++i) pixel[i] = uchar(std::lround(255 * colour.channel[i] * colour.alpha));
-            pixel[3] = uchar(std::lround(255 * colour.alpha));
+            for (int i = 0; i < 3; ++i) pixel[i] = uchar(std::lround(255 * color.channel[i] * color.alpha));
+            pixel[3] = uchar(std::lround(255 * color.alpha));
         }
     }
     return image;
@@ -76,7 +76,7 @@ TEST(BlendModes, MatchTheirFormulas) {
     for (const LayerBlendMode mode : enumMembers<LayerBlendMode>()) {
         for (const auto& [topAlpha, bottomAlpha, opacity] : {std::array{1.0, 1.0, 1.0}, std::array{1.0, 0.6, 1.0},
                                                              std::array{0.8, 1.0, 0.6}, std::array{0.8, 0.0, 1.0}}) {
-            const std::vector<Colour> tops = colours(topAlpha), bottoms = colours(bottomAlpha);
+            const std::vector<Color> tops = colors(topAlpha), bottoms = colors(bottomAlpha);
             PaintedDocument document(6, 6);
             document.addLayer({.id = 1, .opacity = opacity}, strip(tops, false), 1, mode);
             document.addLayer({.id = 2}, strip(bottoms, true));

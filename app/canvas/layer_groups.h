@@ -5,7 +5,7 @@
 
 #include <QRect>
 
-#include "app/base/tool_enums.h"
+#include "app/base/layer_enums.h"
 #include "app/canvas/gl.h"
 
 class QOpenGLFramebufferObject;

@@ -82,7 +82,7 @@ std::array<float, 87> lightingUniforms(const StageLighting& lighting, const Laye
         put(65 + j, {std::cos(cone)});
         put(68 + j, {std::cos(kFullLight * cone)});
     }
-    put(28, {lighting.colourGain});
+    put(28, {lighting.colorGain});
     put(32, {lighting.saturation, lighting.debugDepth ? 1.0 : 0.0, layer.x / width, layer.y / height});
     // A layer's size is that at full resolution, whatever its pixels were read with.
     put(36, {positiveOr(layer.width * layer.scale, width) / width,

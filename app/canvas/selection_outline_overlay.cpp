@@ -6,7 +6,7 @@
 #include <QPainterPath>
 
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/document/model/layer_tree.h"
 #include "app/engine/context/canvas_marks.h"
 

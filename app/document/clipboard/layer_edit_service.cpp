@@ -4,6 +4,7 @@
 
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
+#include "app/document/commands/compound_command.h"
 #include "app/document/model/document_state.h"
 #include "app/document/open/engine_meshes.h"
 #include "app/document/project/document_file_state.h"
@@ -14,6 +15,17 @@
 #include "app/rig/commands/layer_removal.h"
 
 namespace quillo {
+
+namespace {
+
+bool isInSelectedGroup(DocumentState& document, int layer) {
+    LayerDocument& tree = *document.layers.document();
+    for (const GroupLayer* group = findLayer(tree, layer).parent; group; group = findLayer(tree, group->id).parent)
+        if (document.selection.contains(group->id)) return true;
+    return false;
+}
+
+}  // namespace
 
 bool LayerEditService::copyLayer() {
     const auto selected = context_.document.selection.firstId();
@@ -45,13 +57,19 @@ bool LayerEditService::pasteLayers() {
     return true;
 }
 
-bool LayerEditService::deleteSelectedLayer() {
+bool LayerEditService::deleteSelectedLayers() {
     if (deleteInTools && deleteInTools()) return true;
     DocumentState& document = context_.document;
-    const auto selected = document.selection.firstId();
-    if (!selected || !document.layers.layerNodeById(*selected)) return false;
+    if (!document.layers.document()) return false;
+    // What a selected group holds goes with it. The first comes back last, and is the selected one then.
+    std::vector<std::unique_ptr<DocumentCommand>> removals;
+    for (const int layer : document.selection.selectedIds())
+        if (document.layers.layerNodeById(layer) && !isInSelectedGroup(document, layer))
+            removals.push_back(std::make_unique<DeleteLayerCommand>(document, context_.pixels, layer));
+    if (removals.empty()) return false;
     context_.commands.commitOpenEdits();
-    context_.commands.push(std::make_unique<DeleteLayerCommand>(document, context_.pixels, *selected));
+    context_.commands.push(removals.size() == 1 ? std::move(removals.front())
+                                                : std::make_unique<CompoundCommand>(std::move(removals)));
     return true;
 }
 

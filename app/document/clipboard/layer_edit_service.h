@@ -9,7 +9,7 @@ namespace quillo {
 struct EditorContext;
 struct LayerClipboard;
 
-/// What keys and menus do to layers: copy, cut, paste and delete for the one that was selected first, groups for all
+/// What keys and menus do to layers: copy, cut and paste for the one that was selected first, delete and groups for all
 /// selected ones. The clipboard goes from document to document.
 class LayerEditService {
 public:
@@ -21,7 +21,7 @@ public:
     bool cutLayer();
     bool pasteLayers();
 
-    bool deleteSelectedLayer();
+    bool deleteSelectedLayers();
     /// Tools that have something selected take a Delete for it; true when one did.
     std::function<bool()> deleteInTools;
 

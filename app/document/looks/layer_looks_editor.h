@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "app/base/tool_enums.h"
+#include "app/base/layer_enums.h"
 #include "app/document/commands/layer_look_command.h"
 #include "app/engine/context/editor_part.h"
 

@@ -10,7 +10,7 @@ namespace {
 using testing::ElementsAre;
 
 /// Images 1, 2 and 3, of which 3 lies in group 4, and the unified image 5 of 1 and 2.
-struct Layers : EditingSession {
+struct Layers : TestEditingSession {
     Layers() {
         for (const int id : {1, 2}) add(std::make_unique<ImageLayer>(LayerFields{.id = id}));
         auto group = std::make_unique<GroupLayer>(LayerFields{.id = 4});

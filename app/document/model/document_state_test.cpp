@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/document/model/layer_picker.h"
 
 namespace quillo {

@@ -6,7 +6,7 @@
 #include <QPointF>
 
 #include "app/base/change_notifier.h"
-#include "app/base/tool_enums.h"
+#include "app/base/layer_enums.h"
 
 namespace quillo {
 

@@ -6,7 +6,7 @@
 #include <QPainterPath>
 
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 
 namespace quillo {
 
@@ -53,6 +53,7 @@ std::optional<int> LayerPicker::cycle(QPointF point, double zoom, qint64 now, in
     const bool isRepeat = last_ && !last_->candidates.empty() && now - last_->time < kRepeatTime &&
                           QLineF(last_->point, point).length() < kRepeatDistance / zoom;
     Pick pick{.candidates = layersAt(point), .point = point, .time = now};
+    if (canBePicked_) std::erase_if(pick.candidates, [this](int layer) { return !canBePicked_(layer); });
     const int count = int(pick.candidates.size());
     if (count > 0) {
         const auto& ids = pick.candidates;

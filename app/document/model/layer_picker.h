@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include <QPointF>
@@ -15,8 +17,9 @@ class DocumentState;
 /// over each other there.
 class LayerPicker {
 public:
-    /// Borrows the document.
-    explicit LayerPicker(DocumentState& document) : document_(document) {}
+    /// Borrows the document. Only layers that pass the test are picked; without one, all are.
+    explicit LayerPicker(DocumentState& document, std::function<bool(int)> canBePicked = {})
+        : document_(document), canBePicked_(std::move(canBePicked)) {}
 
     /// The visible layers under a document point, top-most first.
     std::vector<int> layersAt(QPointF point) const;
@@ -36,6 +39,7 @@ private:
     bool isHit(const LayerNode& layer, QPointF point) const;
 
     DocumentState& document_;
+    const std::function<bool(int)> canBePicked_;
     std::optional<Pick> last_;
 };
 

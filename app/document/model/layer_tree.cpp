@@ -5,7 +5,7 @@
 #include <QPainterPath>
 
 #include "app/base/json_record.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 
 namespace quillo {
 

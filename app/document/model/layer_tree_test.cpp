@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "app/base/json.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 
 namespace quillo {
 namespace {

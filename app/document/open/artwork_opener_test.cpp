@@ -25,7 +25,7 @@ struct ArtworkOpenerTest : testing::Test {
     NoticeCentre notices;
     EngineWorkerService workers{builtEnginePath()};
     ArtworkOpener opener{workers, preferences, &notices};
-    DocumentSession session;
+    TestDocumentSession session;
     QTemporaryDir folder;
 };
 

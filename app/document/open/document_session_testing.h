@@ -6,8 +6,8 @@
 namespace quillo {
 
 /// An editing session without a view, for tests of what opens and saves documents. Begins empty.
-struct DocumentSession final : EditorSession {
-    DocumentSession() { DocumentSession::resetSession(); }
+struct TestDocumentSession final : EditorSession {
+    TestDocumentSession() { TestDocumentSession::resetSession(); }
 
     EditorContext& context() override { return parts.context; }
     LayerViewSource& view() override { throw std::logic_error("nothing is shown"); }
@@ -27,7 +27,7 @@ struct DocumentSession final : EditorSession {
     void dispose() override { guard_.renew(); }
     void onLoaded() override {}
 
-    EditingSession parts;
+    TestEditingSession parts;
     bool isAtRest = false;
 };
 

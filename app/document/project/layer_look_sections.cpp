@@ -3,7 +3,7 @@
 #include "app/base/json_points.h"
 #include "app/document/commands/layer_look_command.h"
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/rig/model/common/layer_values.h"
 
 namespace quillo {

@@ -9,7 +9,7 @@
 #include "app/animation/model/physics_model_store.h"
 #include "app/base/log.h"
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/document/model/layer_pixel_store.h"
 #include "app/files/bundle/project_sections.h"
 #include "app/l10n/pose_messages.h"

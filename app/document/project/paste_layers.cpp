@@ -1,7 +1,7 @@
 #include "app/animation/model/clips/clip_store.h"
 #include "app/document/commands/layer_changes.h"
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/layer_clipboard.h"
 #include "app/document/project/remap_records.h"

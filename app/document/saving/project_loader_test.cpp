@@ -24,37 +24,37 @@ struct ProjectLoaderTest : SavedProjectTest {
         file.seek(qint64(entry->offset) + 30 + 21 + qint64(entry->storedSize) / 2);
         file.write("????");
     }
-    static std::vector<QRgb> colours(DocumentSession& session) {
-        std::vector<QRgb> colours;
+    static std::vector<QRgb> colors(TestDocumentSession& session) {
+        std::vector<QRgb> colors;
         for (const ImageLayer* layer : pixelLayers(session.parts.document.layers.document()->rootLayers)) {
             const QImage* const image = session.parts.images.image(layer->id);
-            colours.push_back(image ? image->pixel(0, 0) : 0);
+            colors.push_back(image ? image->pixel(0, 0) : 0);
         }
-        return colours;
+        return colors;
     }
     /// Gives one layer pixels that no artwork has.
-    void paintMouth(DocumentSession& session) {
+    void paintMouth(TestDocumentSession& session) {
         const int mouth = pixelLayers(session.parts.document.layers.document()->rootLayers)[0]->id;
         session.parts.pixels.put(mouth, QByteArray(32 * 32 * 4, 'm'), 32, 32);
     }
 };
 
 TEST_F(ProjectLoaderTest, RecoversEveryPictureWhateverTheResolution) {
-    DocumentSession session;
+    TestDocumentSession session;
     ASSERT_TRUE(openArtwork(session));
     save(session);
     const QString moved = folder.filePath(QStringLiteral("moved.psd"));
 
     // Opened at another resolution, the layers have other pixels than the project file.
     setResolution("4");
-    DocumentSession quarter;
+    TestDocumentSession quarter;
     ASSERT_TRUE(load(quarter));
     EXPECT_TRUE(quarter.isAtRest);
     EXPECT_THAT(pixelWidths(quarter), ElementsAre(8, 16));
     autosave(quarter);
     ASSERT_TRUE(QFile::rename(artwork, moved));
     crash(quarter);
-    DocumentSession recovered;
+    TestDocumentSession recovered;
     ASSERT_TRUE(recover(recovered));
     EXPECT_THAT(pixelWidths(recovered), ElementsAre(8, 16));
     EXPECT_TRUE(filesOf(recovered).isModified());
@@ -62,7 +62,7 @@ TEST_F(ProjectLoaderTest, RecoversEveryPictureWhateverTheResolution) {
 
     // The autosave relies on the file's pixels, and the file is then saved at another resolution elsewhere.
     setResolution("1");
-    DocumentSession whole;
+    TestDocumentSession whole;
     ASSERT_TRUE(load(whole));
     EXPECT_THAT(pixelWidths(whole), ElementsAre(32, 64));
     paintMouth(whole);
@@ -70,28 +70,28 @@ TEST_F(ProjectLoaderTest, RecoversEveryPictureWhateverTheResolution) {
     filesOf(recovered).fileStamp = readFileStamp(project);
     save(recovered);
     crash(whole);
-    DocumentSession mixed;
+    TestDocumentSession mixed;
     ASSERT_TRUE(recover(mixed));
     EXPECT_THAT(pixelWidths(mixed), ElementsAre(32, 16));
 }
 
 TEST_F(ProjectLoaderTest, TakesDamagedPicturesFromTheArtwork) {
-    DocumentSession session;
+    TestDocumentSession session;
     ASSERT_TRUE(openArtwork(session));
     save(session);
     damageTexture(0);
     damageTexture(1);
     const QByteArray damaged = readFile(project);
     {
-        DocumentSession mended;
+        TestDocumentSession mended;
         ASSERT_TRUE(load(mended));
-        EXPECT_EQ(colours(mended), colours(session));
+        EXPECT_EQ(colors(mended), colors(session));
         EXPECT_TRUE(filesOf(mended).isModified());
         ASSERT_EQ(notices.notices().size(), 1u);
         EXPECT_THAT(notices.notices()[0].message.toStdString(), Not(HasSubstr("face")));
     }
     ASSERT_TRUE(QFile::remove(artwork));
-    DocumentSession blank;
+    TestDocumentSession blank;
     ASSERT_TRUE(load(blank));
     EXPECT_THAT(pixelWidths(blank), ElementsAre(0, 0));
     ASSERT_EQ(notices.notices().size(), 1u);
@@ -104,7 +104,7 @@ TEST_F(ProjectLoaderTest, TakesDamagedPicturesFromTheArtwork) {
 }
 
 TEST_F(ProjectLoaderTest, OpensWithoutDamagedDepth) {
-    DocumentSession session, next;
+    TestDocumentSession session, next;
     ASSERT_TRUE(openArtwork(session));
     session.parts.document.part<DepthStore>().applyLoaded({{0, {.image = QImage(1, 1, QImage::Format_RGBA8888), .png = "-"}}},
                                                           {});
@@ -116,7 +116,7 @@ TEST_F(ProjectLoaderTest, OpensWithoutDamagedDepth) {
 }
 
 TEST_F(ProjectLoaderTest, RecoversWhatIsWholeInADamagedProject) {
-    DocumentSession session;
+    TestDocumentSession session;
     ASSERT_TRUE(openArtwork(session));
     save(session);
     autosave(session);
@@ -126,20 +126,20 @@ TEST_F(ProjectLoaderTest, RecoversWhatIsWholeInADamagedProject) {
     const QByteArray damaged = readFile(project).chopped(300);  // and its directory is gone
     writeFileReplacing(project, damaged);
 
-    DocumentSession recovered;
+    TestDocumentSession recovered;
     ASSERT_TRUE(recover(recovered));
     EXPECT_THAT(pixelWidths(recovered), ElementsAre(32, 0));
     ASSERT_EQ(notices.notices().size(), 1u);
     EXPECT_THAT(notices.notices()[0].message.toStdString(), HasSubstr(": face"));
     save(recovered);
     EXPECT_EQ(readFile(folder.filePath(QStringLiteral("face.damaged.qilproject"))), damaged);
-    DocumentSession next;
+    TestDocumentSession next;
     ASSERT_TRUE(load(next));
     EXPECT_THAT(pixelWidths(next), ElementsAre(32, 0));
 }
 
 TEST_F(ProjectLoaderTest, FollowsTheChosenResolution) {
-    DocumentSession first, second, empty;
+    TestDocumentSession first, second, empty;
     ASSERT_TRUE(openArtwork(first));
     ASSERT_TRUE(openArtwork(second));
     const auto sessions = [&] { return std::vector<EditorSession*>{&first, &empty, &second}; };
@@ -158,7 +158,7 @@ TEST_F(ProjectLoaderTest, FollowsTheChosenResolution) {
 }
 
 TEST_F(ProjectLoaderTest, LeavesLayersThatTheArtworkNoLongerHas) {
-    DocumentSession session;
+    TestDocumentSession session;
     ASSERT_TRUE(openArtwork(session));
     Vantor::Psd::TestFile file{.width = 80, .height = 80};
     file.layers = {Vantor::Psd::solidLayer("hat", {0, 0, 32, 64}, 9, 9, 9),

@@ -25,7 +25,7 @@ Task<bool> fails(Task<> task) {
 }  // namespace
 
 TEST_F(ProjectSaverTest, WritesTheRigAtRestAndGivesItBack) {
-    DocumentSession session;
+    TestDocumentSession session;
     std::vector<bool> seen;
     sections.add({.key = "spy",
                   .write =
@@ -42,7 +42,7 @@ TEST_F(ProjectSaverTest, WritesTheRigAtRestAndGivesItBack) {
 }
 
 TEST_F(ProjectSaverTest, BeginsAnEmptyProject) {
-    DocumentSession old, session, next;
+    TestDocumentSession old, session, next;
     ASSERT_TRUE(openArtwork(old));
     save(old);
     autosave(old);
@@ -71,7 +71,7 @@ TEST_F(ProjectSaverTest, BeginsAnEmptyProject) {
 }
 
 TEST_F(ProjectSaverTest, ADocumentSavedElsewhereMeanwhileStillNeedsItsAutosave) {
-    DocumentSession session;
+    TestDocumentSession session;
     ASSERT_TRUE(openArtwork(session));
     save(session);
     const QString copy = folder.filePath(QStringLiteral("copy.qilproject"));
@@ -85,7 +85,7 @@ TEST_F(ProjectSaverTest, ADocumentSavedElsewhereMeanwhileStillNeedsItsAutosave) 
 }
 
 TEST_F(ProjectSaverTest, WaitsForTheCloud) {
-    DocumentSession session;
+    TestDocumentSession session;
     ASSERT_TRUE(openArtwork(session));
     QPromise<void> upload;
     upload.start();

@@ -34,11 +34,11 @@ struct SavedProjectTest : testing::Test {
         QFile::copy(QString::fromStdString(Vantor::Psd::TemporaryFile(file).path.string()), artwork);
     }
 
-    static DocumentFileState& filesOf(DocumentSession& session) {
+    static DocumentFileState& filesOf(TestDocumentSession& session) {
         return session.parts.document.part<DocumentFileState>();
     }
     /// The width in pixels of each layer, from the topmost one; 0 for a layer without pixels.
-    static std::vector<int> pixelWidths(DocumentSession& session) {
+    static std::vector<int> pixelWidths(TestDocumentSession& session) {
         std::vector<int> widths;
         for (const ImageLayer* layer : pixelLayers(session.parts.document.layers.document()->rootLayers)) {
             const LayerPixelRecordPtr record = session.parts.pixels.get(layer->id);
@@ -46,21 +46,21 @@ struct SavedProjectTest : testing::Test {
         }
         return widths;
     }
-    bool openArtwork(DocumentSession& session) { return QCoro::waitFor(opener.openPsdDocument(session, artwork)); }
-    bool load(DocumentSession& session) { return QCoro::waitFor(loader.loadProject(session, project)); }
+    bool openArtwork(TestDocumentSession& session) { return QCoro::waitFor(opener.openPsdDocument(session, artwork)); }
+    bool load(TestDocumentSession& session) { return QCoro::waitFor(loader.loadProject(session, project)); }
     /// The project's youngest autosave, as after a crash.
-    bool recover(DocumentSession& session) {
+    bool recover(TestDocumentSession& session) {
         const std::vector<AutosaveFile> left = takeLeftAutosaves(project);
         return !left.empty() && QCoro::waitFor(loader.loadProject(session, project, left[0]));
     }
-    void save(DocumentSession& session) { QCoro::waitFor(saver.saveDocumentToPath(session, project)); }
-    void autosave(DocumentSession& session) {
+    void save(TestDocumentSession& session) { QCoro::waitFor(saver.saveDocumentToPath(session, project)); }
+    void autosave(TestDocumentSession& session) {
         filesOf(session).markModified();
         QCoro::waitFor(saver.autosaveDocument(session));
     }
 
     /// What a studio that was killed no longer holds.
-    static void crash(DocumentSession& session) { filesOf(session).autosave = {}; }
+    static void crash(TestDocumentSession& session) { filesOf(session).autosave = {}; }
 
     QTemporaryDir folder;
     const QString artwork = folder.filePath(QStringLiteral("face.psd"));

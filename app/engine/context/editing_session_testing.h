@@ -55,7 +55,7 @@ private:
 };
 
 /// What tests of controllers, tools and panels work on: a document with its context, without a shell, a view or files.
-struct EditingSession {
+struct TestEditingSession {
     DocumentState document;
     LayerPixelStore pixels{document.layers};
     LayerImageCache images{pixels};
@@ -67,7 +67,7 @@ struct EditingSession {
     EditorContext context{document, pixels, images, commands, engine, liveRig, viewport, workspace};
 
     /// Opens a document without layers; add them to document.layers.
-    EditingSession() { document.layers.setDocument(LayerDocument{.width = 400, .height = 300}); }
+    TestEditingSession() { document.layers.setDocument(LayerDocument{.width = 400, .height = 300}); }
 
     template <class Layer>
     Layer& add(std::unique_ptr<Layer> layer) {

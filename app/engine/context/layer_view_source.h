@@ -9,7 +9,7 @@
 
 #include "app/base/change_notifier.h"
 #include "app/base/ordered_set.h"
-#include "app/base/tool_enums.h"
+#include "app/base/layer_enums.h"
 
 namespace quillo {
 

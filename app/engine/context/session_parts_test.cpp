@@ -34,7 +34,7 @@ struct Tracker {
 TEST(SessionParts, AreMadeOnceAndEndBeforeWhatTheyWereMadeFrom) {
     steps.clear();
     {
-        EditingSession session;
+        TestEditingSession session;
         Mirror& mirror = session.context.part<Mirror>();
         EXPECT_EQ(&mirror.poses, &session.context.part<Poses>());
         session.context.parts.reset();
@@ -44,7 +44,7 @@ TEST(SessionParts, AreMadeOnceAndEndBeforeWhatTheyWereMadeFrom) {
 }
 
 TEST(SessionParts, MayBeProvidedOrLent) {
-    EditingSession session;
+    TestEditingSession session;
     EXPECT_THROW(session.context.part<Tracker>(), std::logic_error);
     session.context.parts.provide<Tracker>([](EditorContext&) { return std::make_unique<Tracker>(Tracker{7}); });
     EXPECT_EQ(session.context.part<Tracker>().port, 7);

@@ -165,6 +165,8 @@ void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
         if (document_.part<CanvasGesture>().active.value()) editedLayers_.insert(layer);
     }
 
+    // A model begins with all cages at rest that it holds nothing of. Sending one would take it from its eye keyframes.
+    if (!sent.cage) sent.cage.emplace(deltas.size());
     if (std::vector<QPointF> authored = authoredOffsets(cage); sent.cage != authored) {
         engine_.Live_SetAuthoredCage(model_, layer, flat(authored), int(authored.size()));
         sent.cage = std::move(authored);

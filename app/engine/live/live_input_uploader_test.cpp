@@ -9,6 +9,7 @@
 #include "app/engine/live/points.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
@@ -131,6 +132,21 @@ TEST(LiveInputUploader, SendsWhatTheArtistMadeOfALayerThatRidesOnAnother) {
     EXPECT_TRUE(upload.runAfterChange());
     registry.markChanged(kCaged);
     EXPECT_TRUE(upload.runAfterChange());
+}
+
+TEST(LiveInputUploader, LeavesALayerThatRidesOnAnotherToItsEyeKeyframes) {
+    Upload upload;
+    constexpr int kPose = 8;
+    DocumentState& document = upload.document.state;
+    document.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = kPose, .width = 40, .height = 40}),
+                                {}, 0);
+    ASSERT_TRUE(document.part<PoseBindings>().bind(kCaged, kPose));
+    document.part<EyeKeyframeStore>().add(kCaged, {.gaze = {1, 0}, .deltas = kMoved});
+    upload.load(false);
+    upload.run();
+    builtEngine().core.Core_SetGaze(upload.model->model(), 1, 0);
+    upload.model->updateNow(0);
+    EXPECT_EQ(upload.cageInEngine(), kMoved);
 }
 
 TEST(LiveInputUploader, OffersRefusedPhysicsAgain) {

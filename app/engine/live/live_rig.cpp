@@ -388,7 +388,10 @@ void LiveRig::frame(double dt) {
         model_->beginUpdate(float(dt));
     }
     applyReadBack();
-    restWhenQuiet(sync || isDriven || (model_ && !model_->layersReadBack().empty()));
+    const bool nodesMoved = std::exchange(physicsNodesMoved_, false);
+    const bool layersMoved = model_ && !model_->layersReadBack().empty();
+    if (nodesMoved && !layersMoved) status_.notifyListeners();  // nodes that carry nothing yet swing too
+    restWhenQuiet(sync || isDriven || layersMoved || nodesMoved);
 }
 
 void LiveRig::pushEditNow() {
@@ -443,6 +446,12 @@ bool LiveRig::driveParameters() {
 void LiveRig::forwardLiveDrive(const LiveDriveRequest& drive) {
     if (!model_) return;
     model_->applyDriveRequest(drive);
+    // Eyes stay as the artist has shaped them until they are asked for a gaze of their own.
+    if (drive.headDirection && drive.gaze)
+        for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds())
+            with_.engine.bindings().Live_SetEyeQuery(model_->model(), layer, float(drive.headDirection->x()),
+                                                     float(drive.headDirection->y()), float(drive.gaze->x()),
+                                                     float(drive.gaze->y()));
     wake();
 }
 

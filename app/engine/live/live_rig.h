@@ -196,6 +196,7 @@ private:
     OrderedSet<int> physicsReadLayers_;  // that livePhysicsNodes() was asked for
     std::vector<float> physicsRead_;
     OrderedMap<int, std::vector<QPointF>> physicsNodes_;
+    bool physicsNodesMoved_ = false;  // in this frame
     std::unordered_map<int, std::vector<float>> rigVertices_;  // before physics
     OrderedSet<int> rigVertexLayers_;                          // those of the last read-back
     std::unordered_map<int, std::vector<QPointF>> rigCages_;

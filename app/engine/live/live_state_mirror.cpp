@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 #include <numbers>
+#include <utility>
 
 #include "app/document/model/document_state.h"
 #include "app/engine/bindings/engine_values.h"
@@ -49,7 +50,10 @@ void LiveRig::mirrorPhysicsNodes(LiveModelSession& session) {
         read(session.model(), layer, physicsRead_.data(), count);
         std::vector<QPointF>& nodes = physicsNodes_[layer];
         nodes.resize(std::size_t(count));
-        for (std::size_t i = 0; i < nodes.size(); ++i) nodes[i] = {physicsRead_[2 * i], physicsRead_[2 * i + 1]};
+        for (std::size_t i = 0; i < nodes.size(); ++i) {
+            const QPointF place(physicsRead_[2 * i], physicsRead_[2 * i + 1]);
+            physicsNodesMoved_ |= std::exchange(nodes[i], place) != place;
+        }
     }
 }
 

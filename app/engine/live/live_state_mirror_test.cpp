@@ -70,6 +70,31 @@ TEST(LiveStateMirror, ReadsCostsAndPhysicsNodes) {
     EXPECT_TRUE(studio.rig.livePhysicsNodes(kCaged).empty());
 }
 
+TEST(LiveStateMirror, TellsPaintersOfNodesThatCarryNothing) {
+    LiveStudio studio;
+    studio.document.state.part<PhysicsModelStore>().update(kCaged, [&](PhysicsModel& body) {
+        PhysicsNode node;
+        node.point = {20, 20};
+        node.anchors = {{{studio.document.cageId(kCaged), studio.document.cages().firstCageOfLayer(kCaged)->handleIds()[0]}}};
+        node.bindOffset = {10, 10};
+        body.addNode(node);
+    });
+    LiveRig rig(studio.surroundings());
+    rig.attach();
+    ASSERT_TRUE(waitUntil([&] { return rig.model() != nullptr; }));
+    ASSERT_EQ(rig.livePhysicsNodes(kCaged).size(), 1u);
+    studio.document.moveCage({5, 0});
+    for (int i = 0; i < 5; ++i) rig.frame(0.016);  // the art has arrived
+
+    int told = 0;
+    const Subscription watch = rig.status().listen([&] { ++told; });
+    const QPointF before = rig.livePhysicsNodes(kCaged)[0];
+    rig.frame(0.016);
+    EXPECT_TRUE(rig.model()->layersReadBack().empty());
+    EXPECT_NE(rig.livePhysicsNodes(kCaged)[0], before);
+    EXPECT_EQ(told, 1);
+}
+
 TEST(LiveStatusNotifier, ShowsTheDocumentWithoutAModel) {
     LiveStudio studio;
     LiveStatusNotifier status(studio.document.state, studio.engine, studio.editor);

@@ -135,7 +135,7 @@ QImage inPlace(const QImage& picture, const QTransform& placement, QSize documen
 BareModel readBareModel(const CoreBindings& core, CoreModel* model) {
     BareModel bare;
     core.Core_DocumentSize(model, &bare.document.width, &bare.document.height);
-    const PictureReader colours(core, model, false), depths(core, model, true);
+    const PictureReader colors(core, model, false), depths(core, model, true);
     for (const int id : copied(engineList(core.Core_DrawOrder, model))) {
         QSize texture;
         core.Core_LayerTextureSize(model, id, &texture.rwidth(), &texture.rheight());
@@ -144,7 +144,7 @@ BareModel readBareModel(const CoreBindings& core, CoreModel* model) {
         bare.layers[id] = layer.get();
         bare.document.rootLayers.push_back(std::move(layer));
 
-        if (QImage picture = colours.picture(id, texture.width(), texture.height()); !picture.isNull())
+        if (QImage picture = colors.picture(id, texture.width(), texture.height()); !picture.isNull())
             bare.pictures[id] = std::move(picture);
         if (!core.Core_LayerHasDepth(model, id)) continue;
         if (QImage depth = depths.picture(id, texture.width(), texture.height()); !depth.isNull()) {

@@ -15,7 +15,7 @@ constexpr quint32 kLargestSide = 1 << 16;
 struct Header {
     quint32 width = 0;
     quint32 height = 0;
-    int colourType = 0;
+    int colorType = 0;
 };
 
 Header readHeader(QByteArrayView data) {
@@ -28,13 +28,13 @@ Header readHeader(QByteArrayView data) {
     return {qFromBigEndian<quint32>(data.data()), qFromBigEndian<quint32>(data.data() + 4), quint8(data[9])};
 }
 
-int bytesPerPixel(int colourType) {
-    switch (colourType) {
+int bytesPerPixel(int colorType) {
+    switch (colorType) {
         case 0: return 1;
         case 2: return 3;
         case 4: return 2;
         case 6: return 4;
-        default: throw DepthPngError("unsupported PNG colour type " + std::to_string(colourType));
+        default: throw DepthPngError("unsupported PNG colour type " + std::to_string(colorType));
     }
 }
 
@@ -67,10 +67,10 @@ void unfilter(int filter, quint8* row, const quint8* above, qsizetype size, int 
     }
 }
 
-void expandToRgba(const quint8* from, qsizetype pixels, int colourType, quint8* to) {
+void expandToRgba(const quint8* from, qsizetype pixels, int colorType, quint8* to) {
     for (qsizetype i = 0; i < pixels; ++i, to += 4) {
-        const bool isGrey = colourType == 0 || colourType == 4;
-        const bool hasAlpha = colourType == 4 || colourType == 6;
+        const bool isGrey = colorType == 0 || colorType == 4;
+        const bool hasAlpha = colorType == 4 || colorType == 6;
         to[0] = from[0];
         to[1] = from[isGrey ? 0 : 1];
         to[2] = from[isGrey ? 0 : 2];
@@ -96,7 +96,7 @@ DepthPixels decodeDepthPng(QByteArrayView png) {
         rest = rest.sliced(std::min<qsizetype>(qsizetype(length) + 12, rest.size()));
     }
 
-    const int pixel = bytesPerPixel(header.colourType);
+    const int pixel = bytesPerPixel(header.colorType);
     if (header.width == 0 || header.height == 0 || header.width > kLargestSide || header.height > kLargestSide)
         throw DepthPngError("the depth PNG has no usable size");
     const qsizetype stride = qsizetype(header.width) * pixel;
@@ -115,7 +115,7 @@ DepthPixels decodeDepthPng(QByteArrayView png) {
     for (quint32 y = 0; y < header.height; ++y) {
         const int filter = *row++;
         unfilter(filter, row, above, stride, pixel);
-        expandToRgba(row, header.width, header.colourType, to);
+        expandToRgba(row, header.width, header.colorType, to);
         above = row;
         row += stride;
         to += 4 * qsizetype(header.width);

@@ -23,7 +23,7 @@ QByteArray chunk(const char* type, const QByteArray& data) {
 
 struct Png {
     int depth = 8;
-    int colourType = 0;
+    int colorType = 0;
     int interlace = 0;
     QByteArray rows{};  // each with its filter first
     int width = 1;
@@ -31,7 +31,7 @@ struct Png {
 
     QByteArray bytes(int pieces = 1) const {
         const quint32 sides[] = {qToBigEndian(quint32(width)), qToBigEndian(quint32(height))};
-        const char rest[] = {char(depth), char(colourType), 0, 0, char(interlace)};
+        const char rest[] = {char(depth), char(colorType), 0, 0, char(interlace)};
         const QByteArray data = qCompress(rows).sliced(4);
         QByteArray png = "\x89PNG\r\n\x1A\n" + chunk("IHDR", QByteArray(reinterpret_cast<const char*>(sides), 8) + QByteArray(rest, 5)) + chunk("tEXt", "hello");
         const qsizetype size = data.size() / pieces + 1;
@@ -40,15 +40,15 @@ struct Png {
     }
 };
 
-TEST(DepthPng, DecodesEveryFilterAndColourType) {
+TEST(DepthPng, DecodesEveryFilterAndColorType) {
     const struct {
         Png png;
         QByteArray rgba;
     } cases[] = {
         {{.rows = QByteArray("\0\xC8", 2)}, "c8c8c8ff"},
-        {{.colourType = 4, .rows = QByteArray("\0\1\2", 3)}, "01010102"},
-        {{.colourType = 2, .rows = QByteArray("\0\1\2\3", 4)}, "010203ff"},
-        {{.colourType = 6, .rows = QByteArray("\0\1\2\3\4", 5)}, "01020304"},
+        {{.colorType = 4, .rows = QByteArray("\0\1\2", 3)}, "01010102"},
+        {{.colorType = 2, .rows = QByteArray("\0\1\2\3", 4)}, "010203ff"},
+        {{.colorType = 6, .rows = QByteArray("\0\1\2\3\4", 5)}, "01020304"},
         // Sub, Up, Average, Paeth over two grey pixels a row
         {{.rows = QByteArray("\1\1\2" "\2\1\2" "\3\1\2" "\4\1\2"), .width = 2, .height = 4},
          "010101ff" "030303ff" "020202ff" "050505ff" "020202ff" "050505ff" "030303ff" "070707ff"},
@@ -78,7 +78,7 @@ TEST(DepthPng, RefusesOtherFiles) {
         {"GIF89a", "not a PNG"},
         {Png{.depth = 16, .rows = row}.bytes(), "depth PNG must be 8-bit and not interlaced (bit depth 16, interlace 0)"},
         {Png{.interlace = 1, .rows = row}.bytes(), "depth PNG must be 8-bit and not interlaced (bit depth 8, interlace 1)"},
-        {Png{.colourType = 3, .rows = row}.bytes(), "unsupported PNG colour type 3"},
+        {Png{.colorType = 3, .rows = row}.bytes(), "unsupported PNG colour type 3"},
         {Png{.rows = "\5\1"}.bytes(), "bad PNG filter 5"},
         {Png{.rows = row, .height = 2}.bytes(), "the depth PNG is damaged"},
         {Png{.rows = row, .width = 60000, .height = 60000}.bytes(), "the depth PNG is damaged"},
@@ -87,7 +87,7 @@ TEST(DepthPng, RefusesOtherFiles) {
     };
     for (const auto& [png, message] : cases) EXPECT_THAT([&] { decodeDepthPng(png); }, ThrowsMessage<DepthPngError>(HasSubstr(message)));
 
-    const QByteArray whole = Png{.colourType = 6, .rows = QByteArray("\4\1\2\3\4", 5).repeated(4), .height = 4}.bytes(2);
+    const QByteArray whole = Png{.colorType = 6, .rows = QByteArray("\4\1\2\3\4", 5).repeated(4), .height = 4}.bytes(2);
     std::mt19937 random(5);
     for (int round = 0; round < 20000; ++round) {
         QByteArray bytes = whole;

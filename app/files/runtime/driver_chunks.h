@@ -11,7 +11,7 @@
 #include <QString>
 
 #include "app/base/rig_enums.h"
-#include "app/base/tool_enums.h"
+#include "app/base/layer_enums.h"
 
 namespace quillo {
 

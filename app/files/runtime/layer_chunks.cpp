@@ -58,7 +58,7 @@ void writeAtlasChunk(const AtlasChunk& chunk, RuntimeBlobWriter& out) {
     out.writeList(chunk.atlases, [&](const AtlasChunk::Atlas& atlas) {
         out.writeU32(atlas.w);
         out.writeU32(atlas.h);
-        out.writeCountedBytes(atlas.colour);
+        out.writeCountedBytes(atlas.color);
         out.writeCountedBytes(atlas.depth);
     });
     out.writeList(chunk.placements, [&](const AtlasChunk::Placement& placement) {

@@ -9,7 +9,7 @@
 #include <QPointF>
 #include <QString>
 
-#include "app/base/tool_enums.h"
+#include "app/base/layer_enums.h"
 
 namespace quillo {
 
@@ -68,7 +68,7 @@ struct AtlasChunk {
     struct Atlas {
         int w = 0;
         int h = 0;
-        QByteArray colour;
+        QByteArray color;
         QByteArray depth;  // as large as `colour`, or empty
     };
     /// Where a layer's picture lies, in parts of the atlas's width and height.

@@ -8,6 +8,7 @@
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
 #include "app/ui/kit/number_slider.h"
+#include "app/ui/kit/row_groups.h"
 #include "app/ui/kit/segmented.h"
 #include "app/ui/kit/select.h"
 #include "app/ui/kit/text.h"
@@ -20,13 +21,24 @@ namespace {
 
 View labelled(const ThemeTokens& theme, QString label, double labelWidth, Views content) {
     return row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0}},
-               {view<KText>({.text = std::move(label), .style = &TextStyleSet::bodySecondary}).width(labelWidth),
+               {view<KText>({.text = std::move(label), .color = theme.colors.textMuted}).width(labelWidth),
                 std::move(content)})
         .height(theme.sizes.row);
 }
 
 View value(QString text) {
     return view<KText>({.text = std::move(text), .style = &TextStyleSet::bodySecondary}).expand();
+}
+
+/// A group has no picture of its own: it reaches as far as what lies in it.
+QRect areaOf(const LayerNode& layer) {
+    QRect area(layer.x, layer.y, layer.width, layer.height);
+    if (const auto* group = layerAs<GroupLayer>(&layer); group && area.isEmpty()) {
+        area = {};
+        forEachLayer(group->children,
+                     [&](const LayerNode& within) { area |= QRect(within.x, within.y, within.width, within.height); });
+    }
+    return area;
 }
 
 QString blendModeName(LayerBlendMode mode) {
@@ -62,6 +74,7 @@ View LayerFactsPanel::build() {
 
     const DocumentMessages say = documentMessages();
     const ThemeTokens& theme = appThemeTokensOf(this);
+    const QRect area = areaOf(*layer);
     const double label = labelColumnWidth(this, {say.layer(), commonMessages().size(), commonMessages().position(),
                                                  say.blend(), say.opacity(), say.clip()});
     return column(
@@ -69,8 +82,8 @@ View LayerFactsPanel::build() {
         {
             labelled(theme, say.layer(), label, {layerKindChip(*layer, theme), value(layer->name)}),
             labelled(theme, commonMessages().size(), label,
-                     {value(commonMessages().widthHeightPx(layer->width, layer->height))}),
-            labelled(theme, commonMessages().position(), label, {value(commonMessages().xY(layer->x, layer->y))}),
+                     {value(commonMessages().widthHeightPx(area.width(), area.height()))}),
+            labelled(theme, commonMessages().position(), label, {value(commonMessages().xY(area.x(), area.y()))}),
             looks(label),
         });
 }
@@ -160,8 +173,10 @@ View LayerClipPanel::build() {
                                             : layerNames(document, targets);
     return column({.padding = {0, theme.spacing.sm, 0, 0}},
                   {
-                      row({.padding = {theme.spacing.sm, 0}}, {value(state)}).height(theme.sizes.row),
-                      strip(std::move(picks)),
+                      row({.padding = {theme.spacing.sm, 0}},
+                          {view<KText>({.text = state, .color = theme.colors.textMuted}).expand()})
+                          .height(theme.sizes.row),
+                      edgedGroup({.top = true, .bottom = true}, {strip(std::move(picks)).expand()}),
                       when(!others.empty(), [&] { return strip(std::move(others)); }),
                   });
 }

@@ -11,13 +11,16 @@ namespace {
 
 using testing::ElementsAre;
 
-struct Face : EditingSession {
+struct Face : TestEditingSession {
     Face() {
         useBuiltAssets();
         add(std::make_unique<ImageLayer>(
             LayerFields{.id = 1, .name = "Skin", .width = 40, .height = 30, .x = 5, .y = 6}));
         add(std::make_unique<ImageLayer>(LayerFields{.id = 2, .name = "Blush", .opacity = 0.5}));
-        add(std::make_unique<GroupLayer>(LayerFields{.id = 3, .name = "Ears"}));
+        LayerList ears;
+        ears.push_back(std::make_unique<ImageLayer>(LayerFields{.id = 4, .width = 10, .height = 20, .x = 100, .y = 50}));
+        ears.push_back(std::make_unique<ImageLayer>(LayerFields{.id = 5, .width = 10, .height = 20, .x = 200, .y = 40}));
+        add(std::make_unique<GroupLayer>(LayerFields{.id = 3, .name = "Ears"}, std::move(ears)));
     }
 };
 
@@ -41,7 +44,7 @@ TEST(LayerFacts, tellOfTheChosenLayer) {
 
     session.document.selection.select(3);
     shown.settle();
-    EXPECT_TRUE(shown.says("Ears"));
+    for (const char* text : {"Ears", "110 × 30 px", "(100, 40)"}) EXPECT_TRUE(shown.says(text)) << text;
     EXPECT_FALSE(shown.says("Opacity"));
 }
 

@@ -38,7 +38,7 @@ std::vector<KMenuItem> layerMenu(EditorContext& session, int layer, std::functio
         {.label = commonMessages().rename(), .shortcut = QStringLiteral("F2"), .onTap = std::move(rename)},
         {.label = commonMessages().copy(), .onTap = [&session] { session.part<LayerEditService>().copyLayer(); }},
         {.label = documentMessages().deleteLayer(),
-         .onTap = [&session] { session.part<LayerEditService>().deleteSelectedLayer(); }},
+         .onTap = [&session] { session.part<LayerEditService>().deleteSelectedLayers(); }},
     };
     if (!meshable.empty()) {
         const bool all = meshable.size() > 1;

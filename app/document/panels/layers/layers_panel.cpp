@@ -93,6 +93,8 @@ View LayersPanel::list() {
 
 void LayersPanel::updateRows() {
     const QString query = search_.text().trimmed();
+    const bool hasEnded = query.isEmpty() && !filteredBy_.isEmpty();
+    if (hasEnded && !document_.selection.selectedIds().empty()) revealed_ = document_.selection.selectedIds().front();
     if (query.isEmpty()) filter_.reset();
     else if (!filter_ || filteredBy_ != query) filter_ = searchFilter(query, document_.layers.document()->rootLayers);
     filteredBy_ = query;
@@ -206,22 +208,24 @@ View LayersPanel::groupRow(const LayerRow& row) {
 // ---- What is done to rows ----
 
 void LayersPanel::clickLayer(int layer, Qt::KeyboardModifiers held) {
-    if (!search_.text().trimmed().isEmpty()) {
-        revealLayer(layer);
-    } else {
-        const QScopedValueRollback here(selectingHere_, true);
-        const SelectionKeys keys{.range = held.testFlag(Qt::ShiftModifier),
-                                 .toggle = bool(held & (Qt::ControlModifier | Qt::MetaModifier))};
-        selectRow(document_.selection, layer, layersIn(rows_), keys);
-    }
+    if (!search_.text().trimmed().isEmpty()) unfoldTo(layer);
+    const QScopedValueRollback here(selectingHere_, true);
+    const SelectionKeys keys{.range = held.testFlag(Qt::ShiftModifier),
+                             .toggle = bool(held & (Qt::ControlModifier | Qt::MetaModifier))};
+    selectRow(document_.selection, layer, layersIn(rows_), keys);
+    takeDeleteKey();
+}
+
+void LayersPanel::takeDeleteKey() {
     session_.part<DeleteTargetService>().setTarget(
-        [&session = session_] { session.part<LayerEditService>().deleteSelectedLayer(); }, this);
+        [&session = session_] { session.part<LayerEditService>().deleteSelectedLayers(); }, this);
 }
 
 void LayersPanel::selectMembers(const std::vector<int>& members) {
     const QScopedValueRollback here(selectingHere_, true);
     if (!members.empty()) document_.selection.select(members.front());
     document_.selection.setAll(OrderedSet<int>(members.begin(), members.end()));
+    takeDeleteKey();
 }
 
 void LayersPanel::toggleVisible(int layer) {
@@ -283,12 +287,18 @@ void LayersPanel::showGroupMenu(const QString& group, QPoint global) {
 void LayersPanel::selectBestMatch() {
     if (!document_.layers.document()) return;
     const auto matches = searchLayers(search_.text().trimmed(), searchEntries(document_.layers.document()->rootLayers));
-    if (!matches.empty()) revealLayer(matches.front().entry.id);
+    if (matches.empty()) return;
+    revealLayer(matches.front().entry.id);
+    takeDeleteKey();
+}
+
+void LayersPanel::unfoldTo(int layer) {
+    for (const int group : groupsAbove(document_, layer)) openLayers_.insert(group);
+    revealed_ = layer;
 }
 
 void LayersPanel::revealLayer(int layer) {
-    for (const int group : groupsAbove(document_, layer)) openLayers_.insert(group);
-    revealed_ = layer;
+    unfoldTo(layer);
     const QScopedValueRollback here(selectingHere_, true);
     document_.selection.select(layer);
 }

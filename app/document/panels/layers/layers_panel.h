@@ -36,6 +36,7 @@ private:
     // What is done to rows.
     void clickLayer(int layer, Qt::KeyboardModifiers held);
     void selectMembers(const std::vector<int>& members);
+    void takeDeleteKey();
     void toggleVisible(int layer);
     void renameLayer(int layer, const QString& name);
     void renameGroup(const QString& group, const QString& name);
@@ -45,6 +46,7 @@ private:
     void moveBeside(int layer, int sibling, KRowDrop place);
 
     void selectBestMatch();
+    void unfoldTo(int layer);
     void revealLayer(int layer);
     void followSelection();
     void followTree();

@@ -27,7 +27,7 @@ struct LargeDocument {
             session.add(std::move(group));
         }
     }
-    EditingSession session;
+    TestEditingSession session;
 };
 
 struct Shown {

@@ -20,7 +20,7 @@ using testing::ElementsAre;
 
 /// Hair (1) holds Fringe (2) and Lock (3); above it lie the image Nose (4), the pose layer Head (5), which Nose
 /// follows, and the unified image Face (6) of Nose and Lock.
-struct Portrait : EditingSession {
+struct Portrait : TestEditingSession {
     Portrait() {
         useBuiltAssets();
         auto hair = std::make_unique<GroupLayer>(LayerFields{.id = 1, .name = "Hair"});
@@ -134,6 +134,11 @@ TEST(LayersPanel, searchUnfoldsWhatItFindsAndNothingElse) {
     EXPECT_THAT(session.selected(), ElementsAre(2));
     shown.type("Search layers", "", Qt::Key_Escape);
     EXPECT_EQ(rowsOf(panel), "Face Head Nose Hair Fringe Lock");
+
+    shown.type("Search layers", "n", {});
+    shown.press("Nose");
+    shown.press("Fringe", Qt::ControlModifier);
+    EXPECT_THAT(session.selected(), ElementsAre(4, 2));
 }
 
 TEST(LayersPanel, listsTheGroupsThatTheArtistKeeps) {

@@ -1,4 +1,4 @@
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 
 #include <algorithm>
 #include <array>

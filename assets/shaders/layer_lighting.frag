@@ -23,7 +23,7 @@ vec3 beam(int j) { return triple(56 + 3 * j); }
 float coneEdge(int j) { return lights[65 + j]; }
 float coneFull(int j) { return lights[68 + j]; }
 
-#define colourGain lights[28]
+#define colorGain lights[28]
 #define saturation lights[32]
 #define debugDepth (lights[33] > 0.5)
 #define layerOrigin vec2(lights[34], lights[35])
@@ -120,7 +120,7 @@ void main() {
     sunk /= 1.0 + 0.3 * sunk;
     // Shade deepens the colour of the paint; plain black over it would turn skin grey.
     vec3 lit = pow(art, 1.0 + 0.6 * sunk) / (1.0 + 0.5 * sunk) * (1.0 + raised);
-    lit = saturated(lit, 1.0 + 0.8 * colourGain * min(dot(raised, kLuma), 1.0));
+    lit = saturated(lit, 1.0 + 0.8 * colorGain * min(dot(raised, kLuma), 1.0));
     lit += glow * (0.35 + 0.65 * art);
     color = vec4(clamp(rolledOff(art, lit), 0.0, 1.0) * paint.a, paint.a);
 }

@@ -85,14 +85,4 @@ std::optional<QStringList> KeyBindings::sourceOf(const QString& mode, AppAction 
     return path ? std::optional(*path) : std::nullopt;
 }
 
-QString actionTitle(AppAction action) {
-    QString title;
-    for (const QChar letter : QString(enumName(action))) {
-        if (letter.isUpper()) title += u' ';
-        title += letter.toLower();
-    }
-    if (!title.isEmpty()) title[0] = title[0].toUpper();
-    return title;
-}
-
 }  // namespace quillo

@@ -39,7 +39,4 @@ struct KeyBindings {
 /// make no sense are left out.
 KeyBindings parseKeyBindings(QByteArrayView text);
 
-/// "Tool move" for toolMove.
-QString actionTitle(AppAction action);
-
 }  // namespace quillo

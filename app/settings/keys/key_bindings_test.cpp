@@ -53,7 +53,6 @@ modes:
 
     for (const char* bad : {"", "actions: [1]", "modes: {}", "actions: {"})
         EXPECT_THROW(parseKeyBindings(bad), YamlError);
-    EXPECT_EQ(actionTitle(AppAction::rigPanelPose), "Rig panel pose");
 }
 
 struct RewriteCase {

@@ -8,7 +8,7 @@
 
 #include "app/base/files.h"
 #include "app/base/log.h"
-#include "app/settings/theme/hex_colour.h"
+#include "app/settings/theme/hex_color.h"
 #include "app/settings/theme/theme_service.h"
 #include "app/settings/yaml/yaml_text.h"
 #include "platform/urls/open_url.h"
@@ -29,12 +29,12 @@ void ThemeEditor::writePreset(const QString& preset) {
     logLine("ThemeEditor", QStringLiteral("wrote bundled theme \"%1\" to %2").arg(preset, path));
 }
 
-void ThemeEditor::setColour(const QString& key, const QColor& colour) {
+void ThemeEditor::setColor(const QString& key, const QColor& color) {
     const QString path = ThemeService::userFile();
     if (!QFileInfo::exists(path)) writePreset(themePresets().first());
 
     const QString colors = QStringLiteral("colors");
-    const QByteArray value = '"' + colorToHex(colour).toUtf8() + '"';
+    const QByteArray value = '"' + colorToHex(color).toUtf8() + '"';
     YamlText text(readFile(path));
     const YamlNode* section = text.find({colors});
     if (section && section->kind != YamlNode::Kind::Null)

@@ -17,7 +17,7 @@ public:
     void applyPreset(const QString& preset);
 
     /// Sets one colour, `key` being its name in the file's "colors" section; the rest of the file stays.
-    void setColour(const QString& key, const QColor& colour);
+    void setColor(const QString& key, const QColor& color);
 
     /// Opens the file in the program that the system has for it.
     void openFile();

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/settings/theme/hex_colour.h"
+#include "app/settings/theme/hex_color.h"
 
 namespace quillo {
 
@@ -13,25 +13,25 @@ using Palette = OrderedMap<QString, QColor>;
 
 double unit(double value) { return std::clamp(value, 0.0, 1.0); }
 
-QColor withAlpha(QColor colour, double alpha) {
-    colour.setAlphaF(float(alpha));
-    return colour;
+QColor withAlpha(QColor color, double alpha) {
+    color.setAlphaF(float(alpha));
+    return color;
 }
 
-QColor liftTowardWhite(const QColor& colour, double lift) {
-    if (lift <= 0) return colour;
+QColor liftTowardWhite(const QColor& color, double lift) {
+    if (lift <= 0) return color;
     const auto mix = [lift](float channel) { return float(channel + (1 - channel) * lift); };
-    return QColor::fromRgbF(mix(colour.redF()), mix(colour.greenF()), mix(colour.blueF()), colour.alphaF());
+    return QColor::fromRgbF(mix(color.redF()), mix(color.greenF()), mix(color.blueF()), color.alphaF());
 }
 
 /// A colour as theme files write it: "#RRGGBB", "#AARRGGBB" or "@" and a name of the palette.
-std::optional<QColor> parseThemeColourValue(QString text, const Palette& palette) {
+std::optional<QColor> parseThemeColorValue(QString text, const Palette& palette) {
     if (text.startsWith(u'@')) {
-        const QColor* colour = palette.get(text.mid(1));
-        return colour ? std::optional(*colour) : std::nullopt;
+        const QColor* color = palette.get(text.mid(1));
+        return color ? std::optional(*color) : std::nullopt;
     }
     if (const qsizetype hash = text.indexOf(u'#'); hash >= 0) text.remove(hash, 1);
-    return colourOfHexDigits(text);
+    return colorOfHexDigits(text);
 }
 
 /// Reads one section of a theme file. Each reading function gives its default for a missing value, and
@@ -61,17 +61,17 @@ public:
 
     double fraction(const char* key, double fallback) const { return unit(number(key, fallback)); }
 
-    QColor colour(const char* key, const QColor& fallback) const { return goodColour(key).value_or(fallback); }
+    QColor color(const char* key, const QColor& fallback) const { return goodColor(key).value_or(fallback); }
 
     /// A given colour is lifted; the fallback is taken as it is.
     QColor lifted(const char* key, double lift, const QColor& fallback) const {
-        const std::optional<QColor> given = goodColour(key);
+        const std::optional<QColor> given = goodColor(key);
         return given ? liftTowardWhite(*given, lift) : fallback;
     }
 
     /// A colour whose alpha stands under a key of its own.
-    QColor colourAndAlpha(const char* key, const char* alphaKey, const QColor& fallback) const {
-        const QColor given = colour(key, fallback);
+    QColor colorAndAlpha(const char* key, const char* alphaKey, const QColor& fallback) const {
+        const QColor given = color(key, fallback);
         return withAlpha(given, fraction(alphaKey, fallback.alphaF()));
     }
 
@@ -100,12 +100,12 @@ private:
         return value && value->kind != YamlNode::Kind::Null ? value : nullptr;
     }
 
-    std::optional<QColor> goodColour(const char* key) const {
+    std::optional<QColor> goodColor(const char* key) const {
         const YamlNode* value = find(key);
         if (!value) return std::nullopt;
-        const std::optional<QColor> colour = parseThemeColourValue(value->toText(), palette_);
-        if (!colour) report(key, value->toText(), "a color or known palette ref");
-        return colour;
+        const std::optional<QColor> color = parseThemeColorValue(value->toText(), palette_);
+        if (!color) report(key, value->toText(), "a color or known palette ref");
+        return color;
     }
 
     void report(const char* key, const QString& text, const char* wanted) const {
@@ -123,8 +123,8 @@ Palette readPalette(const YamlNode* section, QStringList& problems) {
     Palette palette;
     if (!section) return palette;
     for (const YamlEntry& entry : section->entries) {
-        if (const auto colour = parseThemeColourValue(entry.value->toText(), {}))
-            palette.set(entry.name, *colour);
+        if (const auto color = parseThemeColorValue(entry.value->toText(), {}))
+            palette.set(entry.name, *color);
         else
             problems << QStringLiteral("palette.") + entry.name + QLatin1String(": \"") + entry.value->toText() +
                             QLatin1String("\" is not a color");
@@ -135,43 +135,43 @@ Palette readPalette(const YamlNode* section, QStringList& problems) {
 // Every reader below starts from the defaults that its record holds.
 
 void read(const ThemeYamlReader& in, ThemeColors& out) {
-    const auto colour = [&in](const char* key, QColor& value) { value = in.colour(key, value); };
-    colour("bg-canvas", out.bgCanvas);
-    colour("bg-panel", out.bgPanel);
-    colour("bg-surface", out.bgSurface);
-    colour("bg-input", out.bgInput);
-    colour("bg-elevated", out.bgElevated);
-    colour("bg-hover", out.bgHover);
-    colour("bg-bar", out.bgBar);
-    colour("border", out.border);
-    colour("border-subtle", out.borderSubtle);
-    colour("text-primary", out.textPrimary);
-    colour("text-secondary", out.textSecondary);
-    colour("text-muted", out.textMuted);
-    out.textHeading = in.colour("text-heading", out.textPrimary);
-    out.tick = in.colour("tick", out.textPrimary);
-    out.bgDeep = in.colour("bg-deep", out.bgCanvas);
-    out.bgViewport = in.colour("bg-viewport", out.bgCanvas);
-    colour("throttle-accent", out.throttleAccent);
-    colour("success", out.success);
-    colour("warning", out.warning);
-    colour("error", out.error);
-    colour("canvas-cage", out.canvasCage);
-    colour("canvas-cage-selected", out.canvasCageSelected);
-    colour("canvas-cage-highlight", out.canvasCageHighlight);
-    colour("canvas-selection", out.canvasSelection);
-    colour("layer-pose", out.layerPose);
-    colour("layer-unified", out.layerUnified);
-    colour("layer-image", out.layerImage);
-    colour("layer-mesh", out.layerMesh);
-    colour("layer-clip", out.layerClip);
-    colour("layer-folder", out.layerFolder);
-    colour("bg-selection", out.bgSelection);
-    colour("busy-wash", out.busyWash);
-    colour("badge-key", out.badgeKey);
-    colour("badge-mocap", out.badgeMocap);
-    colour("badge-animation", out.badgeAnimation);
-    colour("stage-frame", out.stageFrame);
+    const auto color = [&in](const char* key, QColor& value) { value = in.color(key, value); };
+    color("bg-canvas", out.bgCanvas);
+    color("bg-panel", out.bgPanel);
+    color("bg-surface", out.bgSurface);
+    color("bg-input", out.bgInput);
+    color("bg-elevated", out.bgElevated);
+    color("bg-hover", out.bgHover);
+    color("bg-bar", out.bgBar);
+    color("border", out.border);
+    color("border-subtle", out.borderSubtle);
+    color("text-primary", out.textPrimary);
+    color("text-secondary", out.textSecondary);
+    color("text-muted", out.textMuted);
+    out.textHeading = in.color("text-heading", out.textPrimary);
+    out.tick = in.color("tick", out.textPrimary);
+    out.bgDeep = in.color("bg-deep", out.bgCanvas);
+    out.bgViewport = in.color("bg-viewport", out.bgCanvas);
+    color("throttle-accent", out.throttleAccent);
+    color("success", out.success);
+    color("warning", out.warning);
+    color("error", out.error);
+    color("canvas-cage", out.canvasCage);
+    color("canvas-cage-selected", out.canvasCageSelected);
+    color("canvas-cage-highlight", out.canvasCageHighlight);
+    color("canvas-selection", out.canvasSelection);
+    color("layer-pose", out.layerPose);
+    color("layer-unified", out.layerUnified);
+    color("layer-image", out.layerImage);
+    color("layer-mesh", out.layerMesh);
+    color("layer-clip", out.layerClip);
+    color("layer-folder", out.layerFolder);
+    color("bg-selection", out.bgSelection);
+    color("busy-wash", out.busyWash);
+    color("badge-key", out.badgeKey);
+    color("badge-mocap", out.badgeMocap);
+    color("badge-animation", out.badgeAnimation);
+    color("stage-frame", out.stageFrame);
 }
 
 void read(const ThemeYamlReader& in, ThemeSizes& out) {
@@ -194,17 +194,17 @@ void read(const ThemeYamlReader& in, ThemeSizes& out) {
 }
 
 void read(const ThemeYamlReader& in, ThemeCanvas& out) {
-    out.paperColor = in.colour("paper-color", out.paperColor);
-    out.paperDotColor = in.colour("paper-dot-color", out.paperDotColor);
+    out.paperColor = in.color("paper-color", out.paperColor);
+    out.paperDotColor = in.color("paper-dot-color", out.paperDotColor);
     out.paperCell = in.number("paper-cell", out.paperCell);
     out.paperDot = in.number("paper-dot", out.paperDot);
-    out.checkerLight = in.colour("checker-light", out.checkerLight);
-    out.checkerDark = in.colour("checker-dark", out.checkerDark);
+    out.checkerLight = in.color("checker-light", out.checkerLight);
+    out.checkerDark = in.color("checker-dark", out.checkerDark);
     in.number("checker-cell", 96);
 }
 
 void read(const ThemeYamlReader& in, ThemeWireframe& out) {
-    out.lineColor = in.colour("line-color", out.lineColor);
+    out.lineColor = in.color("line-color", out.lineColor);
     out.lineWidth = in.number("line-width", out.lineWidth);
 }
 
@@ -213,16 +213,16 @@ void checkOutline(const ThemeYamlReader& in) {
 }
 
 void read(const ThemeYamlReader& in, ThemePhysicsTool& out) {
-    out.nodeColor = in.colour("node-color", out.nodeColor);
-    out.fixedColor = in.colour("fixed-color", out.fixedColor);
-    out.edgeColor = in.colour("edge-color", out.edgeColor);
+    out.nodeColor = in.color("node-color", out.nodeColor);
+    out.fixedColor = in.color("fixed-color", out.fixedColor);
+    out.edgeColor = in.color("edge-color", out.edgeColor);
     out.edgeWidth = in.number("edge-width", out.edgeWidth);
     in.number("node-radius", 4.5);
-    out.handleColor = in.colour("handle-color", out.handleColor);
+    out.handleColor = in.color("handle-color", out.handleColor);
     out.handleRadius = in.number("handle-radius", out.handleRadius);
     out.handleAlpha = in.number("handle-alpha", out.handleAlpha);
     out.handleBindingAlpha = in.number("handle-binding-alpha", out.handleBindingAlpha);
-    in.colour("selected-color", Qt::white);
+    in.color("selected-color", Qt::white);
     in.number("select-ring-radius", 8.5);
     in.number("handle-ring-radius", 7);
     out.hitRadius = in.number("hit-radius", out.hitRadius);
@@ -230,13 +230,13 @@ void read(const ThemeYamlReader& in, ThemePhysicsTool& out) {
 }
 
 void read(const ThemeYamlReader& in, ThemeGizmo& out) {
-    out.lineColor = in.colour("line-color", out.lineColor);
-    out.handleColor = in.colour("handle-color", out.handleColor);
-    out.activeColor = in.colour("active-color", out.activeColor);
-    out.hitColor = in.colour("highlight-color", out.hitColor);
-    out.hitColor = in.colour("hit-color", out.hitColor);
-    out.outlineColor = in.colour("outline-color", out.outlineColor);
-    out.dimColor = in.colour("dim-color", out.dimColor);
+    out.lineColor = in.color("line-color", out.lineColor);
+    out.handleColor = in.color("handle-color", out.handleColor);
+    out.activeColor = in.color("active-color", out.activeColor);
+    out.hitColor = in.color("highlight-color", out.hitColor);
+    out.hitColor = in.color("hit-color", out.hitColor);
+    out.outlineColor = in.color("outline-color", out.outlineColor);
+    out.dimColor = in.color("dim-color", out.dimColor);
     out.fillAlpha = in.fraction("fill-alpha", out.fillAlpha);
     out.hairline = in.number("hairline", out.hairline);
     out.regular = in.number("regular", out.regular);
@@ -250,7 +250,7 @@ void read(const ThemeYamlReader& in, ThemeGizmo& out) {
 }
 
 void read(const ThemeYamlReader& in, double lift, ThemePanel& out) {
-    const QColor heading = in.colour("heading-color", QColor::fromRgba(0));
+    const QColor heading = in.color("heading-color", QColor::fromRgba(0));
     const QColor side = liftTowardWhite(heading, lift);
     out.paddingH = in.number("padding-h", out.paddingH);
     in.number("padding-v", 8);
@@ -259,8 +259,8 @@ void read(const ThemeYamlReader& in, double lift, ThemePanel& out) {
     out.headingColorRight = in.lifted("heading-color-right", lift, side);
     out.headingColorEditor = in.lifted("heading-color-editor", lift, side);
     out.headingColorMocap = in.lifted("heading-color-mocap", lift, side);
-    if (in.has("editor-tab-selected")) out.editorTabSelected = in.colour("editor-tab-selected", QColor::fromRgba(0));
-    if (in.has("heading-text")) out.headingText = in.colour("heading-text", QColor::fromRgba(0));
+    if (in.has("editor-tab-selected")) out.editorTabSelected = in.color("editor-tab-selected", QColor::fromRgba(0));
+    if (in.has("heading-text")) out.headingText = in.color("heading-text", QColor::fromRgba(0));
     out.rowSmall = in.number("row-small", out.rowSmall);
 }
 
@@ -284,10 +284,10 @@ void read(const ThemeYamlReader& in, ThemeSpacing& out) {
 void read(const ThemeYamlReader& in, double lift, KeyedStyle& out) {
     out.heading = in.orientation(out.heading);
     out.vertical.fill = in.lifted("vertical-color", lift, out.vertical.fill);
-    out.vertical.text = in.colour("vertical-text", out.vertical.text);
+    out.vertical.text = in.color("vertical-text", out.vertical.text);
     out.horizontal.fill = in.lifted("horizontal-color", lift, out.horizontal.fill);
-    out.horizontal.text = in.colour("horizontal-text", out.horizontal.text);
-    out.borderColor = in.colour("border-color", out.borderColor);
+    out.horizontal.text = in.color("horizontal-text", out.horizontal.text);
+    out.borderColor = in.color("border-color", out.borderColor);
 }
 
 void read(const ThemeYamlReader& in, double lift, ThemeDynamicCard& out) {
@@ -334,11 +334,11 @@ void read(const ThemeYamlReader& in, ThemeGraph& out) {
 }
 
 void read(const ThemeYamlReader& in, ThemeGlass& out) {
-    out.fill = in.colourAndAlpha("fill", "fill-alpha", out.fill);
-    out.rule = in.colourAndAlpha("rule", "rule-alpha", out.rule);
-    out.edge = in.colourAndAlpha("edge", "edge-alpha", out.edge);
+    out.fill = in.colorAndAlpha("fill", "fill-alpha", out.fill);
+    out.rule = in.colorAndAlpha("rule", "rule-alpha", out.rule);
+    out.edge = in.colorAndAlpha("edge", "edge-alpha", out.edge);
     out.blur = in.number("blur", out.blur);
-    out.shadow = in.colourAndAlpha("shadow", "shadow-alpha", out.shadow);
+    out.shadow = in.colorAndAlpha("shadow", "shadow-alpha", out.shadow);
     out.shadowY = in.number("shadow-y", out.shadowY);
     out.shadowBlur = in.number("shadow-blur", out.shadowBlur);
     out.backdropHue = in.number("backdrop-hue", out.backdropHue);
@@ -347,10 +347,10 @@ void read(const ThemeYamlReader& in, ThemeGlass& out) {
     out.backdropSaturation = in.number("backdrop-saturation", out.backdropSaturation);
     out.backdropLightness = in.number("backdrop-lightness", out.backdropLightness);
     out.backdropStrength = in.number("backdrop-strength", out.backdropStrength);
-    out.backdropTop = in.colour("backdrop-top", out.backdropTop);
-    out.backdropFoot = in.colour("backdrop-foot", out.backdropFoot);
+    out.backdropTop = in.color("backdrop-top", out.backdropTop);
+    out.backdropFoot = in.color("backdrop-foot", out.backdropFoot);
     out.fillTint = in.number("fill-tint", out.fillTint);
-    if (in.has("heading")) out.heading = in.colourAndAlpha("heading", "heading-alpha", Qt::black);
+    if (in.has("heading")) out.heading = in.colorAndAlpha("heading", "heading-alpha", Qt::black);
     out.barAlpha = in.fraction("bar-alpha", out.barAlpha);
     out.sheetAlpha = in.fraction("sheet-alpha", out.sheetAlpha);
 }

@@ -10,7 +10,7 @@
 #include "app/base/files.h"
 #include "app/base/log.h"
 #include "app/settings/assets/asset_path_testing.h"
-#include "app/settings/theme/hex_colour.h"
+#include "app/settings/theme/hex_color.h"
 #include "app/settings/theme/theme_editor.h"
 #include "app/settings/theme/theme_reader.h"
 #include "app/settings/theme/theme_service.h"
@@ -107,9 +107,9 @@ TEST(ThemeReader, valuesThatDependOnOthers) {
     EXPECT_EQ(cards.styleFor("pose").endColor.rgba(), halfLifted) << "the tool's own band";
 }
 
-double luminance(const QColor& colour) {
+double luminance(const QColor& color) {
     const auto linear = [](double c) { return c <= 0.03928 ? c / 12.92 : std::pow((c + 0.055) / 1.055, 2.4); };
-    return 0.2126 * linear(colour.redF()) + 0.7152 * linear(colour.greenF()) + 0.0722 * linear(colour.blueF());
+    return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF());
 }
 
 double contrast(const QColor& a, const QColor& b) {
@@ -137,11 +137,11 @@ TEST(ThemePresets, areFreeOfProblemsAndReadable) {
     }
 }
 
-TEST(HexColour, takesWhatPeopleType) {
-    EXPECT_EQ(parseHexColour(" #a1F ")->rgba(), 0xFFAA11FFu);
-    EXPECT_EQ(parseHexColour("80102030")->rgba(), 0x80102030u);
+TEST(HexColor, takesWhatPeopleType) {
+    EXPECT_EQ(parseHexColor(" #a1F ")->rgba(), 0xFFAA11FFu);
+    EXPECT_EQ(parseHexColor("80102030")->rgba(), 0x80102030u);
     for (const char* text : {"", "#12345", "##123456", "+12345", "0x1234", "red"})
-        EXPECT_FALSE(parseHexColour(text)) << text;
+        EXPECT_FALSE(parseHexColor(text)) << text;
     EXPECT_EQ(colorToHex(QColor::fromRgba(0x80ABCDEFu)), "#80ABCDEF");
     EXPECT_EQ(colorToHex(QColor(0xABCDEFu)), "#ABCDEF");
 }
@@ -183,13 +183,13 @@ TEST_F(ThemeFiles, savingTheFileIsAppliedOnceHoweverItIsSaved) {
     service.startUp();
     int changes = 0;
     const Subscription subscription = service.listen([&changes] { ++changes; });
-    const auto panelBecomes = [&](QRgb colour) {
-        return QTest::qWaitFor([&] { return appThemeTokens().colors.bgPanel == QColor(colour); }, 5000);
+    const auto panelBecomes = [&](QRgb color) {
+        return QTest::qWaitFor([&] { return appThemeTokens().colors.bgPanel == QColor(color); }, 5000);
     };
 
     // Renamed into place three times in a row, as many editors do.
-    for (const char* colour : {"#000001", "#000002", "#000003"})
-        write(QByteArray("colors: { bg-panel: \"") + colour + "\" }\n");
+    for (const char* color : {"#000001", "#000002", "#000003"})
+        write(QByteArray("colors: { bg-panel: \"") + color + "\" }\n");
     EXPECT_TRUE(panelBecomes(0x000003));
     QTest::qWait(300);
     EXPECT_EQ(changes, 1);
@@ -209,7 +209,7 @@ TEST_F(ThemeFiles, savingTheFileIsAppliedOnceHoweverItIsSaved) {
     EXPECT_TRUE(panelBecomes(0x000005));
 }
 
-TEST_F(ThemeFiles, editingOneColourKeepsTheRestOfTheFile) {
+TEST_F(ThemeFiles, editingOneColorKeepsTheRestOfTheFile) {
     ThemeService service;
     service.startUp();
     ThemeEditor editor(service);
@@ -217,23 +217,23 @@ TEST_F(ThemeFiles, editingOneColourKeepsTheRestOfTheFile) {
 
     const QByteArray mine = "# mine\ncolors:\n    bg-panel: '@x'   # dark\n\n    border: \"#123456\"\n";
     write(mine);
-    editor.setColour("bg-panel", QColor::fromRgba(0x80ABCDEFu));
-    editor.setColour("tick", QColor(0x010203u));
+    editor.setColor("bg-panel", QColor::fromRgba(0x80ABCDEFu));
+    editor.setColor("tick", QColor(0x010203u));
     EXPECT_EQ(
         readFile(ThemeService::userFile()),
         "# mine\ncolors:\n    bg-panel: \"#80ABCDEF\"   # dark\n\n    border: \"#123456\"\n    tick: \"#010203\"\n");
     EXPECT_EQ(appThemeTokens().colors.bgPanel.rgba(), 0x80ABCDEFu);
 
     write("sizes: { row: 30 }\n");
-    editor.setColour("tick", Qt::red);
+    editor.setColor("tick", Qt::red);
     EXPECT_EQ(readFile(ThemeService::userFile()), "sizes: { row: 30 }\ncolors: { tick: \"#FF0000\" }\n");
 
     write("colors: [\n");
-    EXPECT_THROW(editor.setColour("tick", Qt::red), YamlError);
+    EXPECT_THROW(editor.setColor("tick", Qt::red), YamlError);
     EXPECT_EQ(readFile(ThemeService::userFile()), "colors: [\n");
 
     ASSERT_TRUE(QFile::remove(ThemeService::userFile()));
-    editor.setColour("tick", Qt::red);
+    editor.setColor("tick", Qt::red);
     EXPECT_EQ(appThemeTokens().colors.tick, QColor(Qt::red));
     EXPECT_THAT(log, testing::Contains("ThemeEditor: wrote bundled theme \"default\" to " + ThemeService::userFile()));
 }

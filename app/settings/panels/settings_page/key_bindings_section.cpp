@@ -13,6 +13,7 @@
 #include "app/l10n/stage_messages.h"
 #include "app/l10n/tracker_messages.h"
 #include "app/settings/keys/input_mapping_service.h"
+#include "app/settings/panels/settings_page/action_titles.h"
 #include "app/ui/kit/button.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"

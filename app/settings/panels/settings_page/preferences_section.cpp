@@ -46,6 +46,7 @@ QString optionText(const PreferenceDefinition& preference, const QString& option
 
 QString unitText(const QString& unit) {
     if (unit.isEmpty()) return {};
+    if (unit == u"MB") return commonMessages().sizeMb(QString());
     return u' ' + (unit == u"min" ? commonMessages().min() : unit);
 }
 

@@ -82,7 +82,7 @@ TEST_F(SettingsPageTest, asksForAKeyBeforeAnybodyElseGetsIt) {
     EXPECT_TRUE(shown_->says("Tool move: V"));
 }
 
-TEST_F(SettingsPageTest, recoloursTheStudioAndKeepsTheFilesComments) {
+TEST_F(SettingsPageTest, recolorsTheStudioAndKeepsTheFilesComments) {
     shown_->press("Theme");
     const QByteArray before = readFile(ThemeService::userFile());
     shown_->type("Knob accent", "12345");

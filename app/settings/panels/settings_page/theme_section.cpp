@@ -4,11 +4,11 @@
 #include "app/l10n/common_messages.h"
 #include "app/l10n/motion_messages.h"
 #include "app/l10n/settings_messages.h"
-#include "app/settings/theme/hex_colour.h"
+#include "app/settings/theme/hex_color.h"
 #include "app/settings/theme/theme_service.h"
 #include "app/settings/theme/theme_tokens.h"
 #include "app/ui/kit/button.h"
-#include "app/ui/kit/colour_picker.h"
+#include "app/ui/kit/color_picker.h"
 #include "app/ui/kit/commit_on_leave_field.h"
 #include "app/ui/kit/segmented.h"
 #include "app/ui/kit/swatches.h"
@@ -25,57 +25,57 @@ constexpr double kHexWidth = 110;
 constexpr double kRowGap = 6;
 
 QString presetName(const QString& preset) {
-    if (preset == u"light") return settingsMessages().lightColoured();
+    if (preset == u"light") return settingsMessages().lightColored();
     if (preset == u"dark_mono") return settingsMessages().darkMono();
     if (preset == u"light_mono") return settingsMessages().lightMono();
-    return settingsMessages().darkColoured();
+    return settingsMessages().darkColored();
 }
 
 }  // namespace
 
-struct ThemeSection::Colour {
+struct ThemeSection::Color {
     QString key;  // in the theme file's "colors"
-    QString label;
+    QString (SettingsMessages::*label)() const;
     QColor ThemeColors::*value;
 };
 
-const std::vector<ThemeSection::Colour>& ThemeSection::colours() {
-    static const std::vector<Colour> kColours{
-        {"throttle-accent", "Knob accent", &ThemeColors::throttleAccent},
-        {"bg-canvas", "Canvas background", &ThemeColors::bgCanvas},
-        {"bg-panel", "Panel background", &ThemeColors::bgPanel},
-        {"bg-surface", "Surface", &ThemeColors::bgSurface},
-        {"bg-elevated", "Elevated surface", &ThemeColors::bgElevated},
-        {"bg-input", "Input field", &ThemeColors::bgInput},
-        {"bg-bar", "Bars", &ThemeColors::bgBar},
-        {"bg-hover", "Hover", &ThemeColors::bgHover},
-        {"border", "Border", &ThemeColors::border},
-        {"border-subtle", "Border (subtle)", &ThemeColors::borderSubtle},
-        {"text-primary", "Text", &ThemeColors::textPrimary},
-        {"text-secondary", "Text (secondary)", &ThemeColors::textSecondary},
-        {"text-muted", "Text (muted)", &ThemeColors::textMuted},
-        {"text-heading", "Text (heading)", &ThemeColors::textHeading},
-        {"tick", "Tickbox (ticked)", &ThemeColors::tick},
-        {"bg-deep", "Background (deep)", &ThemeColors::bgDeep},
-        {"bg-viewport", "Editor viewport", &ThemeColors::bgViewport},
-        {"success", "Success", &ThemeColors::success},
-        {"warning", "Warning", &ThemeColors::warning},
-        {"error", "Error", &ThemeColors::error},
-        {"canvas-cage", "Cage", &ThemeColors::canvasCage},
-        {"canvas-cage-selected", "Cage (selected)", &ThemeColors::canvasCageSelected},
-        {"canvas-cage-highlight", "Cage (highlight)", &ThemeColors::canvasCageHighlight},
-        {"canvas-selection", "Selection", &ThemeColors::canvasSelection},
-        {"stage-frame", "Stage capture frame", &ThemeColors::stageFrame},
-        {"layer-pose", "Layer type: pose", &ThemeColors::layerPose},
-        {"layer-unified", "Layer type: unified", &ThemeColors::layerUnified},
-        {"layer-image", "Layer type: image", &ThemeColors::layerImage},
-        {"layer-mesh", "Layer flag: mesh", &ThemeColors::layerMesh},
-        {"layer-clip", "Layer flag: clip", &ThemeColors::layerClip},
-        {"layer-folder", "Layer folder row", &ThemeColors::layerFolder},
-        {"badge-key", "Keyframe flag: key", &ThemeColors::badgeKey},
-        {"badge-mocap", "Keyframe flag: mocap", &ThemeColors::badgeMocap},
-        {"badge-animation", "Keyframe flag: animation", &ThemeColors::badgeAnimation}};
-    return kColours;
+const std::vector<ThemeSection::Color>& ThemeSection::colors() {
+    static const std::vector<Color> kColors{
+        {"throttle-accent", &SettingsMessages::colorThrottleAccent, &ThemeColors::throttleAccent},
+        {"bg-canvas", &SettingsMessages::colorBgCanvas, &ThemeColors::bgCanvas},
+        {"bg-panel", &SettingsMessages::colorBgPanel, &ThemeColors::bgPanel},
+        {"bg-surface", &SettingsMessages::colorBgSurface, &ThemeColors::bgSurface},
+        {"bg-elevated", &SettingsMessages::colorBgElevated, &ThemeColors::bgElevated},
+        {"bg-input", &SettingsMessages::colorBgInput, &ThemeColors::bgInput},
+        {"bg-bar", &SettingsMessages::colorBgBar, &ThemeColors::bgBar},
+        {"bg-hover", &SettingsMessages::colorBgHover, &ThemeColors::bgHover},
+        {"border", &SettingsMessages::colorBorder, &ThemeColors::border},
+        {"border-subtle", &SettingsMessages::colorBorderSubtle, &ThemeColors::borderSubtle},
+        {"text-primary", &SettingsMessages::colorTextPrimary, &ThemeColors::textPrimary},
+        {"text-secondary", &SettingsMessages::colorTextSecondary, &ThemeColors::textSecondary},
+        {"text-muted", &SettingsMessages::colorTextMuted, &ThemeColors::textMuted},
+        {"text-heading", &SettingsMessages::colorTextHeading, &ThemeColors::textHeading},
+        {"tick", &SettingsMessages::colorTick, &ThemeColors::tick},
+        {"bg-deep", &SettingsMessages::colorBgDeep, &ThemeColors::bgDeep},
+        {"bg-viewport", &SettingsMessages::colorBgViewport, &ThemeColors::bgViewport},
+        {"success", &SettingsMessages::colorSuccess, &ThemeColors::success},
+        {"warning", &SettingsMessages::colorWarning, &ThemeColors::warning},
+        {"error", &SettingsMessages::colorError, &ThemeColors::error},
+        {"canvas-cage", &SettingsMessages::colorCanvasCage, &ThemeColors::canvasCage},
+        {"canvas-cage-selected", &SettingsMessages::colorCanvasCageSelected, &ThemeColors::canvasCageSelected},
+        {"canvas-cage-highlight", &SettingsMessages::colorCanvasCageHighlight, &ThemeColors::canvasCageHighlight},
+        {"canvas-selection", &SettingsMessages::colorCanvasSelection, &ThemeColors::canvasSelection},
+        {"stage-frame", &SettingsMessages::colorStageFrame, &ThemeColors::stageFrame},
+        {"layer-pose", &SettingsMessages::colorLayerPose, &ThemeColors::layerPose},
+        {"layer-unified", &SettingsMessages::colorLayerUnified, &ThemeColors::layerUnified},
+        {"layer-image", &SettingsMessages::colorLayerImage, &ThemeColors::layerImage},
+        {"layer-mesh", &SettingsMessages::colorLayerMesh, &ThemeColors::layerMesh},
+        {"layer-clip", &SettingsMessages::colorLayerClip, &ThemeColors::layerClip},
+        {"layer-folder", &SettingsMessages::colorLayerFolder, &ThemeColors::layerFolder},
+        {"badge-key", &SettingsMessages::colorBadgeKey, &ThemeColors::badgeKey},
+        {"badge-mocap", &SettingsMessages::colorBadgeMocap, &ThemeColors::badgeMocap},
+        {"badge-animation", &SettingsMessages::colorBadgeAnimation, &ThemeColors::badgeAnimation}};
+    return kColors;
 }
 
 View ThemeSection::build() {
@@ -96,7 +96,7 @@ View ThemeSection::build() {
         view<KActionStrip>({.actions = std::move(presets[1])}),
         space(kRowGap),
         scrolling(column({.gap = kRowGap, .padding = {theme.spacing.sm, 0}},
-                         {each(colours(), [this](const Colour& colour) { return colourRow(colour); })}))
+                         {each(colors(), [this](const Color& color) { return colorRow(color); })}))
             .expand(),
         when(!shownMessage.isEmpty(),
              [&] {
@@ -116,45 +116,46 @@ View ThemeSection::build() {
     });
 }
 
-View ThemeSection::colourRow(const Colour& colour) {
+View ThemeSection::colorRow(const Color& color) {
     const ThemeTokens& theme = appThemeTokensOf(this);
-    const QColor current = appThemeTokens().colors.*colour.value;
+    const QString label = (settingsMessages().*color.label)();
+    const QColor current = appThemeTokens().colors.*color.value;
     return row({.gap = theme.spacing.sm},
                {
-                   view<KColourSwatch>(
-                       {.color = current, .onTap = [this, &colour] { pickColour(colour); }, .tooltip = colour.label})
+                   view<KColorSwatch>(
+                       {.color = current, .onTap = [this, &color] { pickColor(color); }, .tooltip = label})
                        .width(kSwatchSide)
                        .height(kSwatchSide),
-                   view<KText>({.text = colour.label}).expand(),
+                   view<KText>({.text = label}).expand(),
                    view<CommitOnLeaveField>(
                        {.value = colorToHex(current),
-                        .onCommit = [this, key = colour.key](const QString& typed) { setColour(key, typed); },
-                        .label = colour.label,
+                        .onCommit = [this, key = color.key](const QString& typed) { setColor(key, typed); },
+                        .label = label,
                         .framed = true,
                         .monospace = true})
                        .width(kHexWidth),
                })
-        .key(colour.key);
+        .key(color.key);
 }
 
 // The studio shows each colour that is passed on the way; the file takes the last one.
-void ThemeSection::pickColour(const Colour& colour) {
-    const auto show = [&colour](const QColor& picked) {
+void ThemeSection::pickColor(const Color& color) {
+    const auto show = [&color](const QColor& picked) {
         ThemeTokens theme = appThemeTokens();
-        theme.colors.*colour.value = picked;
+        theme.colors.*color.value = picked;
         setAppThemeTokens(std::move(theme));
     };
-    const auto keep = [this, &colour] {
-        run([&] { editor_.setColour(colour.key, appThemeTokens().colors.*colour.value); });
+    const auto keep = [this, &color] {
+        run([&] { editor_.setColor(color.key, appThemeTokens().colors.*color.value); });
     };
     const QWidget* swatch = focusWidget() ? focusWidget() : this;
-    showColourPopup(this, swatch->mapToGlobal(swatch->rect().bottomLeft()), appThemeTokens().colors.*colour.value, show,
+    showColorPopup(this, swatch->mapToGlobal(swatch->rect().bottomLeft()), appThemeTokens().colors.*color.value, show,
                     keep);
 }
 
-void ThemeSection::setColour(const QString& key, const QString& typed) {
-    if (const auto colour = parseHexColour(typed)) return run([&] { editor_.setColour(key, *colour); });
-    failure_ = commonMessages().valueIsNotAColourUseRrggbb(typed);
+void ThemeSection::setColor(const QString& key, const QString& typed) {
+    if (const auto color = parseHexColor(typed)) return run([&] { editor_.setColor(key, *color); });
+    failure_ = commonMessages().valueIsNotAColorUseRrggbb(typed);
     requestRebuild();
 }
 

@@ -14,12 +14,12 @@ protected:
     View build() override;
 
 private:
-    struct Colour;
-    static const std::vector<Colour>& colours();
+    struct Color;
+    static const std::vector<Color>& colors();
 
-    View colourRow(const Colour& colour);
-    void pickColour(const Colour& colour);
-    void setColour(const QString& key, const QString& typed);
+    View colorRow(const Color& color);
+    void pickColor(const Color& color);
+    void setColor(const QString& key, const QString& typed);
     /// Does it, and shows what went wrong.
     void run(const std::function<void()>& change);
     QString message() const;

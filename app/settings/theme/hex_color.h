@@ -8,12 +8,12 @@
 namespace quillo {
 
 /// The colour that a user typed: RGB, RRGGBB or AARRGGBB in hexadecimal digits, with or without "#".
-std::optional<QColor> parseHexColour(const QString& text);
+std::optional<QColor> parseHexColor(const QString& text);
 
 /// "#RRGGBB", or "#AARRGGBB" for a translucent colour.
-QString colorToHex(const QColor& colour);
+QString colorToHex(const QColor& color);
 
 /// Six or eight digits without "#", as theme files hold them.
-std::optional<QColor> colourOfHexDigits(QStringView digits);
+std::optional<QColor> colorOfHexDigits(QStringView digits);
 
 }  // namespace quillo

@@ -1,22 +1,22 @@
-#include "app/settings/theme/hex_colour.h"
+#include "app/settings/theme/hex_color.h"
 
 #include <algorithm>
 
 namespace quillo {
 
-std::optional<QColor> parseHexColour(const QString& text) {
+std::optional<QColor> parseHexColor(const QString& text) {
     QString digits = text.trimmed();
     if (digits.startsWith(u'#')) digits.remove(0, 1);
     if (digits.size() == 3)
         for (const int i : {2, 1, 0}) digits.insert(i, digits[i]);
-    return colourOfHexDigits(digits);
+    return colorOfHexDigits(digits);
 }
 
-QString colorToHex(const QColor& colour) {
-    return colour.name(colour.alpha() == 255 ? QColor::HexRgb : QColor::HexArgb).toUpper();
+QString colorToHex(const QColor& color) {
+    return color.name(color.alpha() == 255 ? QColor::HexRgb : QColor::HexArgb).toUpper();
 }
 
-std::optional<QColor> colourOfHexDigits(QStringView digits) {
+std::optional<QColor> colorOfHexDigits(QStringView digits) {
     const bool hex = std::all_of(digits.begin(), digits.end(), [](QChar c) {
         return (c >= u'0' && c <= u'9') || (c >= u'a' && c <= u'f') || (c >= u'A' && c <= u'F');
     });

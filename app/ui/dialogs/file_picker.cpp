@@ -4,23 +4,36 @@
 
 #include <QCoroFuture>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QHeaderView>
 #include <QPointer>
 #include <QPromise>
 #include <QSplitter>
 #include <QTreeView>
 
-#include "app/l10n/hub_messages.h"
+#include "app/l10n/common_messages.h"
+#include "app/l10n/settings_messages.h"
 #include "app/ui/kit/overlay.h"
 
 namespace quillo {
 
 namespace {
 
+/// The toolkit has no word for a folder in most languages. The dialog asks for it from a thread of its own.
+class FileKinds final : public QObject, public QFileIconProvider {
+public:
+    explicit FileKinds(QObject* parent) : QObject(parent), folder_(settingsMessages().folder()) {}
+    QString type(const QFileInfo& file) const override { return file.isDir() ? folder_ : QFileIconProvider::type(file); }
+
+private:
+    const QString folder_;
+};
+
 /// The toolkit's own dialog, so that it has the looks and the language of the app.
 QFileDialog* makeFileDialog(const QString& title, const QString& folder, const QStringList& extensions) {
     auto* dialog = new QFileDialog(windowInUse(), title, folder);
     dialog->setOption(QFileDialog::DontUseNativeDialog);
+    dialog->setIconProvider(new FileKinds(dialog));
     QStringList patterns;
     for (const QString& extension : extensions) patterns += QStringLiteral("*.") + extension;
     dialog->setNameFilter(patterns.join(u' '));
@@ -55,14 +68,14 @@ Task<QStringList> chosenFiles(QFileDialog* dialog) {
 }  // namespace
 
 Task<QStringList> pickFiles(QStringList extensions, QString title) {
-    if (title.isEmpty()) title = hubMessages().open();
+    if (title.isEmpty()) title = commonMessages().open();
     QFileDialog* dialog = makeFileDialog(title, QString(), extensions);
     dialog->setFileMode(QFileDialog::ExistingFiles);
     co_return co_await chosenFiles(dialog);
 }
 
 Task<QString> pickFile(QStringList extensions, QString title) {
-    if (title.isEmpty()) title = hubMessages().open();
+    if (title.isEmpty()) title = commonMessages().open();
     QFileDialog* dialog = makeFileDialog(title, QString(), extensions);
     dialog->setFileMode(QFileDialog::ExistingFile);
     const QStringList files = co_await chosenFiles(dialog);

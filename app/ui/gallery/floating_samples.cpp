@@ -10,7 +10,7 @@
 #include "app/l10n/tracker_messages.h"
 #include "app/ui/gallery/samples.h"
 #include "app/ui/kit/button.h"
-#include "app/ui/kit/colour_picker.h"
+#include "app/ui/kit/color_picker.h"
 #include "app/ui/kit/option_list.h"
 #include "app/ui/kit/text_field_row.h"
 #include "app/ui/kit/card.h"
@@ -76,9 +76,9 @@ protected:
                             opens("Question", [this] { spawn(remove(), "gallery"); }),
                             opens("Colour",
                                   [this] {
-                                      showColourPopup(this, mapToGlobal(QPoint(300, 0)), QColor(0x2BB3D6),
-                                                      [this](QColor colour) {
-                                                          state_.change([&] { state_.name = colour.name(); });
+                                      showColorPopup(this, mapToGlobal(QPoint(300, 0)), QColor(0x2BB3D6),
+                                                      [this](QColor color) {
+                                                          state_.change([&] { state_.name = color.name(); });
                                                       });
                                   }),
                             view<KText>({.text = state_.name, .style = &TextStyleSet::smallMuted})})
@@ -122,7 +122,7 @@ View pickerSamples(GalleryState& state, const ThemeTokens& theme) {
     const auto rename = [&state](QString name) { state.change([&] { state.name = name; }); };
     return row(
         {.gap = theme.spacing.md},
-        {view<KColourPicker>({.colour = QColor(0x6CC287)}).width(theme.sizes.rackRegular),
+        {view<KColorPicker>({.color = QColor(0x6CC287)}).width(theme.sizes.rackRegular),
          view<KOptionList<int>>({.options = {{0, "Normal"}, {1, "Multiply"}, {2, "Screen"}},
                                  .value = state.chosen,
                                  .onChanged = [&state](int value) { state.change([&] { state.chosen = value; }); }})

@@ -6,7 +6,7 @@
 #include "app/l10n/tracker_messages.h"
 #include "app/ui/gallery/samples.h"
 #include "app/ui/kit/binary_toggle.h"
-#include "app/ui/kit/colour_painters.h"
+#include "app/ui/kit/color_painters.h"
 #include "app/ui/kit/pads.h"
 #include "app/ui/kit/row_groups.h"
 #include "app/ui/kit/select.h"
@@ -97,7 +97,7 @@ View swatchSamples(GalleryState& state, const ThemeTokens& theme) {
     const auto tap = [&state] { state.change([&] { ++state.taps; }); };
     const auto flip = [&state](bool value) { state.change([&] { state.checked = value; }); };
     const auto swatch = [&](QColor color) {
-        return view<KColourSwatch>({.color = color, .selected = state.color == color, .onTap = [&state, color] {
+        return view<KColorSwatch>({.color = color, .selected = state.color == color, .onTap = [&state, color] {
                                         state.change([&] { state.color = color; });
                                     }});
     };
@@ -108,8 +108,8 @@ View swatchSamples(GalleryState& state, const ThemeTokens& theme) {
                 theme, "swatches",
                 {swatchRow(theme, {swatch(QColor(0, 0, 0, 0)), swatch(QColor(0x5472E4)), swatch(QColor(0xF2C9A1)),
                                    view<KHueSwatch>({.onTap = tap, .tooltip = "Pick a colour"}),
-                                   held(view<KColourSwatch>({.color = 0x30A46C, .onTap = tap}), {.hovered = true}),
-                                   held(view<KColourSwatch>({.color = 0x30A46C, .onTap = tap}), {.focused = true})})}),
+                                   held(view<KColorSwatch>({.color = 0x30A46C, .onTap = tap}), {.hovered = true}),
+                                   held(view<KColorSwatch>({.color = 0x30A46C, .onTap = tap}), {.focused = true})})}),
             sample(theme, "toggle",
                    {view<KBinaryToggle<bool>>({.first = {.value = false, .label = "Model"},
                                                .second = {.value = true, .label = "Stage"},

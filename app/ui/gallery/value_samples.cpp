@@ -1,6 +1,6 @@
 #include "app/ui/gallery/samples.h"
 #include "app/ui/gallery/sections.h"
-#include "app/ui/kit/colour_painters.h"
+#include "app/ui/kit/color_painters.h"
 #include "app/ui/kit/knob.h"
 #include "app/ui/kit/number_field.h"
 #include "app/ui/kit/number_slider.h"

@@ -77,7 +77,7 @@ void KEmptyState::paint(QPainter& painter) {
     const double room = width() - 2 * pad;
     const double lines = message.heightFor(int(room));
     const double top = std::max(0.0, (height() - icon - theme.spacing.md - lines) / 2);
-    paintIcon(painter, QRectF(0, top, width(), icon), props_.icon, icon, theme.colors.textMuted);
+    paintIcon(painter, QRectF(0, top, width(), icon), props_.icon, icon, withOpacity(theme.colors.textMuted, 0.65));
     message.paint(painter, QRectF(pad, top + icon + theme.spacing.md, room, lines), theme.colors.textMuted,
                   Qt::AlignHCenter | Qt::AlignTop);
 }
@@ -104,6 +104,11 @@ void KProgressStrip::paint(QPainter& painter) {
     const ThemeTokens& theme = this->theme();
     const QColor color = color_.isValid() ? color_ : theme.colors.tick;
     const double line = theme.card.borderWidth;
+    if (height() <= 4 * line) {  // too thin for a frame
+        painter.fillRect(rect(), theme.colors.borderSubtle);
+        painter.fillRect(QRectF(0, 0, width() * filled(), height()), color);
+        return;
+    }
     paintBox(painter, rect(), theme.colors.bgSurface, theme.colors.border, line, 0);
     const QRectF inside = QRectF(rect()).adjusted(line, line, -line, -line);
     painter.fillRect(QRectF(inside.left(), inside.top(), inside.width() * filled(), inside.height()), color);

@@ -1,6 +1,9 @@
 #include "app/ui/kit/hover_cell.h"
 
+#include <QKeyEvent>
 #include <QPainter>
+
+#include "app/ui/view/boxes.h"
 
 namespace quillo {
 
@@ -29,7 +32,7 @@ void KHoverCell::describe() {
 }
 
 void KHoverCell::paint(QPainter& painter) {
-    if (props_.fillFor) painter.fillRect(rect(), fill_.next(props_.fillFor(reacts())));
+    if (props_.fillFor) paintBox(painter, rect(), fill_.next(props_.fillFor(reacts())), {}, 0, props_.radius);
 }
 
 KTabIconButton::KTabIconButton(QWidget* parent) : KControl(parent) {
@@ -95,6 +98,16 @@ QSize KMenuIconButton::sizeHint() const {
 void KMenuIconButton::hoverChanged() {
     update();
     hovered() ? props_.onHoverEnter() : props_.onHoverLeave();
+}
+
+bool KMenuIconButton::needsKey(const QKeyEvent& key) const {
+    return KControl::needsKey(key) || (key.key() == Qt::Key_Down && reachedByKeyboard());
+}
+
+void KMenuIconButton::keyPressEvent(QKeyEvent* event) {
+    const int key = event->key();
+    const bool enters = key == Qt::Key_Down || key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space;
+    enters && props_.onKey ? props_.onKey() : KControl::keyPressEvent(event);
 }
 
 void KMenuIconButton::paint(QPainter& painter) {

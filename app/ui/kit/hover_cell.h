@@ -17,6 +17,7 @@ public:
         std::function<QColor(bool hovered)> fillFor = {};
         std::function<View(bool hovered)> contentFor = {};
         Callback<void()> onTap = {};
+        double radius = 0;  // of its corners
     };
 
     using KContainer::KContainer;
@@ -106,7 +107,8 @@ public:
         Callback<void()> onTap = {};
         Callback<void()> onHoverEnter = {};
         Callback<void()> onHoverLeave = {};
-        bool open = false;  // its menu is to be seen
+        Callback<void()> onKey = {};  // Enter, Space or Down: the keys go on into the menu
+        bool open = false;            // its menu is to be seen
 
         bool operator==(const Props&) const = default;
     };
@@ -120,6 +122,8 @@ protected:
     void paint(QPainter& painter) override;
     void tapped() override { props_.onTap(); }
     void hoverChanged() override;
+    bool needsKey(const QKeyEvent& key) const override;
+    void keyPressEvent(QKeyEvent* event) override;
 
 private:
     Props props_;

@@ -3,6 +3,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QTest>
+#include <QTimer>
 #include <gmock/gmock.h>
 
 #include "app/ui/kit/badges.h"
@@ -12,6 +13,7 @@
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/kit_testing.h"
 #include "app/ui/kit/panel_header.h"
+#include "app/ui/kit/prepare.h"
 #include "app/ui/kit/state_box.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/kit/text_field.h"
@@ -165,6 +167,28 @@ TEST(HoverCell, ignoresThePointerWhileItDoesNothing) {
     }
 }
 
+TEST(PaintPace, leavesTimeBetweenSlowPaintings) {
+    class SlowWindow final : public QWidget {
+    public:
+        int painted = 0;
+
+    private:
+        void paintEvent(QPaintEvent*) override {
+            ++painted;
+            QTest::qSleep(20);
+            QTimer::singleShot(0, this, [this] { update(); });
+        }
+    };
+    prepareKit();
+    SlowWindow window;
+    window.show();
+    QElapsedTimer time;
+    time.start();
+    QTest::qWait(600);
+    EXPECT_GT(window.painted, 3);
+    EXPECT_LT(window.painted * 20, 0.8 * double(time.elapsed()));
+}
+
 TEST(Theme, reachesControlsAndStockLabelsStayPlain) {
     TestPanel panel([&] { return view<KText>({.text = "text", .style = &TextStyleSet::bodyPrimary}); });
     const int before = panel.findChild<KText*>()->sizeHint().height();
@@ -195,7 +219,7 @@ TEST(Controls, sayHowTheyStand) {
     EXPECT_EQ(panel.named(QAccessible::StaticText), "Has a cage");
 }
 
-TEST(TextStyle, followsLanguageAndHeadingColours) {
+TEST(TextStyle, followsLanguageAndHeadingColors) {
     ThemeTokens theme;
     theme.panel.headingText = QColor(Qt::black);
     EXPECT_EQ(labelForeground(theme, QColor(0x959595)), QColor(Qt::black));  // luminance 0.301

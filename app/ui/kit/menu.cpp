@@ -6,6 +6,7 @@
 #include <QKeyEvent>
 #include <QPainter>
 
+#include "app/ui/kit/last_input.h"
 #include "app/ui/kit/menu_box.h"
 #include "app/ui/kit/overlay.h"
 #include "app/ui/kit/text_block.h"
@@ -28,6 +29,7 @@ public:
     PopupMenu(QWidget* owner, std::vector<KMenuItem> items, QPoint anchor, bool toLeft)
         : KOverlay(owner), box_(new KMenuBox(this)), anchor_(anchor), toLeft_(toLeft) {
         box_->setItems(std::move(items));
+        if (lastInputWasKey()) box_->chooseFirst();
         box_->onChosen = [this] { dismiss(); };
     }
 

@@ -49,6 +49,11 @@ void KMenuBarController::closeAll() {
     notifyListeners();
 }
 
+void KMenuBarController::enterByKey() {
+    for (const QPointer<QWidget>& each : included_)
+        if (auto* title = qobject_cast<KMenuBarButton*>(each.data())) return title->openByKey();
+}
+
 void KMenuBarController::include(QWidget* control) {
     std::erase_if(included_, [](const QPointer<QWidget>& each) { return !each; });
     if (std::find(included_.begin(), included_.end(), control) == included_.end()) included_.emplace_back(control);
@@ -143,6 +148,7 @@ void KMenuBarButton::hoverChanged() {
 }
 
 void KMenuBarButton::openByKey() {
+    if (!hasFocus()) setFocus(Qt::TabFocusReason);
     props_.bar->open(props_.label);
     holdKeys(this, true);
     if (box_) box_->chooseFirst();
@@ -156,7 +162,6 @@ void KMenuBarButton::goBeside(int step) {
     const auto place = [](const KMenuBarButton* button) { return button->mapToGlobal(QPoint()).x(); };
     std::sort(bar.begin(), bar.end(), [&](auto* a, auto* b) { return place(a) < place(b); });
     KMenuBarButton* next = bar[(bar.indexOf(this) + step + bar.size()) % bar.size()];
-    next->setFocus(Qt::TabFocusReason);
     next->openByKey();
 }
 
@@ -176,6 +181,12 @@ void KMenuBarButton::keyPressEvent(QKeyEvent* event) {
 void KMenuBarButton::focusOutEvent(QFocusEvent* event) {
     holdKeys(this, false);
     KControl::focusOutEvent(event);
+}
+
+// Its menu stays below it, also when the bar has only just got its place.
+void KMenuBarButton::moveEvent(QMoveEvent* event) {
+    KControl::moveEvent(event);
+    if (box_) showBox();
 }
 
 void KMenuBarButton::paint(QPainter& painter) {

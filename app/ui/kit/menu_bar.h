@@ -27,6 +27,8 @@ public:
     void pointerCame() { closing_.stop(); }
     void pointerLeft();
     void closeAll();
+    /// Gives the keys to the first title, and opens its menu.
+    void enterByKey();
 
     /// A press on this control, or a pointer that rests there, doesn't close the bar.
     void include(QWidget* control);
@@ -65,6 +67,8 @@ public:
     void setProps(Props next);
     ControlInfo info() const override;
     QSize sizeHint() const override;
+    /// Takes the keys, and opens the menu with its first line chosen.
+    void openByKey();
 
 protected:
     void paint(QPainter& painter) override;
@@ -72,11 +76,11 @@ protected:
     void hoverChanged() override;
     void keyPressEvent(QKeyEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
+    void moveEvent(QMoveEvent* event) override;
 
 private:
     bool isOpen() const;
     void showBox();
-    void openByKey();
     void goBeside(int step);
 
     Props props_;

@@ -115,6 +115,11 @@ TEST_F(OpenMenus, areUsedByKeyboard) {
     keys({Qt::Key_Escape});
     EXPECT_FALSE(KOverlay::hasKeys());
     EXPECT_EQ(panel.chosen.size(), 1);
+
+    QContextMenuEvent menuKey(QContextMenuEvent::Keyboard, {}, {});
+    QApplication::sendEvent(layer, &menuKey);
+    keys({Qt::Key_Return});
+    EXPECT_EQ(panel.chosen.last(), "Rename") << "the first line is chosen";
 }
 
 TEST_F(OpenMenus, ofABarFollowOneAnother) {
@@ -127,6 +132,10 @@ TEST_F(OpenMenus, ofABarFollowOneAnother) {
     keys({Qt::Key_Return});
     EXPECT_THAT(panel.chosen, testing::ElementsAre("General"));
     EXPECT_FALSE(panel.bar.isExpanded());
+
+    panel.bar.enterByKey();
+    keys({Qt::Key_Return});
+    EXPECT_EQ(panel.chosen.last(), "New");
 
     shown.press("File");
     EXPECT_TRUE(shown.says("New"));

@@ -16,7 +16,7 @@ void KPanelHeader::setProps(Props next) {
     const ThemeTokens& theme = this->theme();
     const double line = next.hairline ? theme.card.borderWidth : 0;
     arrange({.direction = Direction::Row,
-             .gap = theme.spacing.xs,
+             .gap = theme.card.margin,
              .padding = {theme.spacing.sm, 0, theme.spacing.sm, line}},
             {spring(), std::exchange(next.actions, {})});
     setTappable(bool(next.onTap));

@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include <QApplication>
+#include <QPointer>
 #include <QScrollBar>
+#include <QTimer>
 #include <QWheelEvent>
 
 #include "app/ui/kit/tool_card.h"
@@ -21,17 +23,37 @@ bool hasFlexSection(const ChildViews::Item& item) {
 
 }  // namespace
 
-PanelStrip::PanelStrip(QWidget* parent) : ScrollBase(parent), panels_(viewport()) {
+PanelStrip::PanelStrip(QWidget* parent) : ScrollBase(parent), panels_(viewport()), bar_(new QScrollBar(Qt::Horizontal, this)) {
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    bar_->hide();
+    connect(bar_, &QScrollBar::valueChanged, horizontalScrollBar(), &QScrollBar::setValue);
     qApp->installEventFilter(this);
 }
 
 PanelStrip::~PanelStrip() = default;
 
 void PanelStrip::setProps(Props next) {
+    const std::vector<ChildViews::Item> before = panels_.items();
     if (panels_.update(std::move(next.panels))) updateGeometry();
     arrange();
+    revealOpened(before);
+}
+
+/// Whoever opens a panel sees it, also where the others fill the room. Several at once are another workspace.
+void PanelStrip::revealOpened(const std::vector<ChildViews::Item>& before) {
+    QPointer<QWidget> opened;
+    for (const ChildViews::Item& item : panels_.items()) {
+        if (std::any_of(before.begin(), before.end(), [&](const auto& old) { return old.widget == item.widget; })) continue;
+        if (opened) return;
+        opened = item.widget;
+    }
+    if (!opened || before.empty()) return;
+    QTimer::singleShot(0, this, [this, opened] {  // its contents tell its width first
+        if (!opened || sharesEqually()) return;
+        arrange();
+        reveal(opened->geometry());
+    });
 }
 
 QSize PanelStrip::sizeHint() const {
@@ -45,6 +67,20 @@ QSize PanelStrip::sizeHint() const {
 }
 
 QSize PanelStrip::minimumSizeHint() const { return {0, 0}; }
+
+/// What it leaves for the panels. Where there are only headings there is no room for it; the wheel and the keyboard move those.
+int PanelStrip::placeBar() {
+    constexpr int kHeadingsOnly = 40;
+    const QScrollBar* const own = horizontalScrollBar();
+    const int height = bar_->sizeHint().height();
+    const int above = this->height() - height;
+    bar_->setGeometry(0, above, width(), height);
+    bar_->setPageStep(own->pageStep());
+    bar_->setRange(0, own->maximum());
+    bar_->setValue(own->value());
+    bar_->setVisible(own->maximum() > 0 && this->height() > kHeadingsOnly);
+    return bar_->isHidden() ? this->height() : above;
+}
 
 void PanelStrip::resizeEvent(QResizeEvent*) { arrange(); }
 void PanelStrip::showEvent(QShowEvent*) { arrange(); }
@@ -64,6 +100,7 @@ void PanelStrip::arrange() {
     const QSize room = viewport()->size();
     if (sharesEqually()) {
         horizontalScrollBar()->setRange(0, 0);
+        placeBar();
         for (int i = 0; i < count; ++i) {
             const int begin = room.width() * i / count;
             items[std::size_t(i)].widget->setGeometry(begin, 0, room.width() * (i + 1) / count - begin, room.height());
@@ -75,11 +112,12 @@ void PanelStrip::arrange() {
     horizontalScrollBar()->setRange(0, std::max(0, whole - room.width()));
     const auto growing = std::find_if(items.begin(), items.end(), hasFlexSection);
     const ChildViews::Item* const last = growing != items.end() ? &*growing : items.empty() ? nullptr : &items.back();
+    const int height = placeBar();
     int x = -horizontalScrollBar()->value();
     for (const ChildViews::Item& item : items) {
         int width = item.layout.width >= 0 ? item.layout.width : item.widget->sizeHint().width();
         if (&item == last) width += std::max(0, room.width() - whole);
-        item.widget->setGeometry(x, 0, width, room.height());
+        item.widget->setGeometry(x, 0, width, height);
         x += width;
     }
 }

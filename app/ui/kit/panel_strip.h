@@ -4,9 +4,11 @@
 #include "app/ui/view/child_views.h"
 #include "app/ui/view/scroll_box.h"
 
+class QScrollBar;
+
 namespace quillo {
 
-/// Panels beside each other: at their own widths, scrolling sideways with Ctrl and the wheel, or in equal shares where
+/// Panels beside each other: at their own widths, scrolling sideways with their bar or with Ctrl and the wheel, or in equal shares where
 /// an EqualShareScope lies above.
 class PanelStrip final : public ScrollBase {
     Q_OBJECT
@@ -31,9 +33,12 @@ protected:
 
 private:
     void arrange();
+    int placeBar();
+    void revealOpened(const std::vector<ChildViews::Item>& before);
     bool sharesEqually() const { return isInside<EqualShareScope>(this); }
 
     ChildViews panels_;
+    QScrollBar* bar_;  // below the panels while they don't all fit
 };
 
 }  // namespace quillo

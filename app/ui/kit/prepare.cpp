@@ -7,6 +7,8 @@
 #include "app/base/log.h"
 #include "app/settings/assets/asset_path.h"
 #include "app/ui/kit/accessible_control.h"
+#include "app/ui/kit/last_input.h"
+#include "app/ui/kit/paint_pace.h"
 #include "app/ui/kit/scopes.h"
 #include "app/ui/kit/toolkit_theme.h"
 #include "app/ui/kit/tooltip.h"
@@ -42,6 +44,8 @@ void prepareKit() {
     loadFonts();
     installAccessibleControls();
     installTooltips();
+    installLastInput();
+    installPaintPace();
     QApplication::setStyle(new ToolkitStyle);
     refreshWindows();
     static Subscription subscription;

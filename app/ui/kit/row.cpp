@@ -183,7 +183,9 @@ ControlInfo KRow::info() const {
 }
 
 QSize KRow::sizeHint() const {
-    return {std::max(160, KContainer::sizeHint().width()), qRound(rowHeight(theme().sizes, props_.density))};
+    int height = qRound(rowHeight(theme().sizes, props_.density));
+    if (hasTwoLines()) height = std::max(height, textHeight(text().bodySecondary()) + textHeight(text().smallMuted()));
+    return {std::max(160, KContainer::sizeHint().width()), height};
 }
 
 // A tree goes one icon further in with each level, a list a little more.
@@ -242,8 +244,7 @@ void KRow::paintTitle(QPainter& painter) {
                   : props_.selected || props_.heading ? colors.textPrimary
                                                       : colors.textSecondary;
     const QRectF room = titleRect();
-    const bool two = props_.density == KRowDensity::spacious && !props_.subtitle.isEmpty();
-    if (!two) {
+    if (!hasTwoLines()) {
         paintText(painter, room.adjusted(0, 0, 1, 0), props_.title, style);
     } else {
         const TextStyle small = text().smallMuted();

@@ -96,6 +96,7 @@ private:
     bool reacts() const;
     double contentLeft(const Props& props) const;  // of what follows the chevron
     QRectF chevronRect() const;
+    bool hasTwoLines() const { return props_.density == KRowDensity::spacious && !props_.subtitle.isEmpty(); }
     QRectF titleRect() const;
     void paintTitle(QPainter& painter);
     void showNameField();

@@ -3,6 +3,7 @@
 #include <QPainter>
 
 #include "app/l10n/settings_messages.h"
+#include "app/ui/kit/busy.h"
 #include "app/ui/kit/text_block.h"
 #include "app/ui/kit/tooltip.h"
 #include "app/ui/view/boxes.h"
@@ -21,7 +22,9 @@ ControlInfo KLabelValueRow::info() const {
     return {.role = QAccessible::StaticText, .label = props_.label + QStringLiteral(": ") + props_.value};
 }
 
-double KLabelValueRow::valueLeft() const { return theme().sizes.rackNarrow / 2; }
+double KLabelValueRow::valueLeft() const {
+    return std::max<double>(theme().sizes.rackNarrow / 2, textWidth(props_.label, text().smallMuted()) + theme().spacing.sm);
+}
 
 QSize KLabelValueRow::sizeHint() const {
     const TextStyle style = text().smallMuted();
@@ -33,7 +36,7 @@ void KLabelValueRow::paint(QPainter& painter) {
     const TextStyle value = text().smallSecondary();
     const double line = textHeight(label);
     const double left = valueLeft();
-    paintText(painter, QRectF(0, 0, left - theme().spacing.xs, line), props_.label, label);
+    paintText(painter, QRectF(0, 0, left, line), props_.label, label);
     paintText(painter, QRectF(left, 0, width() - left + 1, line), props_.value, value);
     setLabelTooltip(this, {}, props_.value, value, width() - left);
 }
@@ -43,8 +46,16 @@ KRowAction::KRowAction(QWidget* parent) : KControl(parent) {
 }
 
 void KRowAction::setProps(Props next) {
+    const bool isStopped = isTappable() && !next.onTap;
+    if (isStopped) isAtWork_ = pressed_.isValid() && !pressed_.hasExpired(500);
+    if (next.onTap) isAtWork_ = false;
     setTappable(bool(next.onTap));
     if (replace(props_, std::move(next))) refresh();
+}
+
+void KRowAction::tapped() {
+    pressed_.start();
+    props_.onTap();
 }
 
 ControlInfo KRowAction::info() const {
@@ -67,11 +78,15 @@ void KRowAction::paint(QPainter& painter) {
                                         : pressed()                 ? mixColors(colors.bgHover, colors.textPrimary, 0.1)
                                                                     : colors.bgHover));
     TextStyle style = text().smallSecondary();
-    style.color = !isTappable()                           ? withOpacity(colors.textMuted, kDisabledOpacity)
+    style.color = isAtWork_                               ? colors.tick
+                  : !isTappable()                         ? withOpacity(colors.textMuted, kDisabledOpacity)
                   : props_.tone == KRowActionTone::danger ? colors.error
+                  : props_.leads                          ? colors.textPrimary
                                                           : colors.textSecondary;
     const QRectF room = QRectF(rect()).adjusted(theme.spacing.sm, 0, -theme.spacing.sm, 0);
     paintText(painter, room.adjusted(-1, 0, 1, 0), props_.label, style, Qt::AlignCenter);
+    const double ring = theme.spacing.sm;
+    if (isAtWork_) paintBusy(painter, QRectF(0, (height() - ring) / 2, ring, ring), 1.5, colors.tick, this);
     setLabelTooltip(this, props_.tooltip, props_.label, style, room.width());
 }
 

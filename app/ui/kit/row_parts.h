@@ -1,11 +1,13 @@
 #pragma once
 
+#include <QElapsedTimer>
+
 #include "app/base/kit_enums.h"
 #include "app/ui/kit/control.h"
 
 namespace quillo {
 
-/// A value with what it is. The labels of several rows stand in one column.
+/// A value with what it is. The labels of several rows stand in one column, beyond which a long one pushes its value.
 class KLabelValueRow final : public KControl {
     Q_OBJECT
 
@@ -32,7 +34,8 @@ private:
     Props props_;
 };
 
-/// A word in a row that does something. Without `onTap` it is disabled.
+/// A word in a row that does something. Without `onTap` it is disabled; when that is so because of its own press, it shows
+/// that it is at work.
 class KRowAction final : public KControl {
     Q_OBJECT
 
@@ -43,6 +46,7 @@ public:
         QString tooltip = {};
         KRowActionTone tone = KRowActionTone::normal;
         bool pinned = false;  // in tables: shown also while the pointer is elsewhere
+        bool leads = false;   // the next step of its row: clearer than others, and never in a menu
 
         bool operator==(const Props&) const = default;
     };
@@ -55,10 +59,12 @@ public:
 
 protected:
     void paint(QPainter& painter) override;
-    void tapped() override { props_.onTap(); }
+    void tapped() override;
 
 private:
     Props props_;
+    QElapsedTimer pressed_;
+    bool isAtWork_ = false;
     FadingColor fill_{this};
 };
 

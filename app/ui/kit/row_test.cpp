@@ -1,4 +1,5 @@
 #include <QLineEdit>
+#include <QScrollBar>
 #include <gmock/gmock.h>
 
 #include "app/ui/kit/choice_rows.h"
@@ -279,6 +280,22 @@ TEST(PanelStrip, movesSidewaysWithCtrlAndSharesWhereItIsAsked) {
     shown.settle();
     EXPECT_EQ(first->width(), 210);
     EXPECT_EQ(turn(1, Qt::ControlModifier), 0);
+}
+
+TEST(PanelStrip, showsThePanelThatWasOpened) {
+    const auto panels = [](int count) {
+        Views all;
+        for (int i = 0; i < count; ++i) all.add(space(0).width(300));
+        return all;
+    };
+    PanelStrip strip;
+    ShownPanel shown(strip, {400, 100});
+    strip.setProps({.panels = panels(2)});
+    shown.settle();
+    EXPECT_EQ(strip.horizontalScrollBar()->value(), 0);
+    strip.setProps({.panels = panels(3)});
+    shown.settle();
+    EXPECT_EQ(strip.horizontalScrollBar()->value(), 500);
 }
 
 }  // namespace

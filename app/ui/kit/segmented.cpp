@@ -1,6 +1,7 @@
 #include "app/ui/kit/segmented.h"
 
 #include <cmath>
+#include <span>
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -69,6 +70,8 @@ public:
         return {int(std::ceil(contentWidth() + 2 * padding())), qRound(theme().sizes.row)};
     }
     QSize minimumSizeHint() const override { return {24, 0}; }
+    /// From here on its label is cut.
+    int narrowestWidth() const { return int(std::ceil(contentWidth() + 2 * theme().spacing.xs)); }
 
 protected:
     void tapped() override { props_.onSelect(props_.segment.value); }
@@ -93,7 +96,7 @@ protected:
         style.color = color;
         paintText(painter, parts.label.adjusted(0, 0, 1, 0), segment.label, style);
         TextStyle small = hintStyle();
-        small.color = withOpacity(theme.colors.textMuted, 0.5);
+        small.color = withOpacity(theme.colors.textMuted, 0.6);
         paintText(painter, parts.hint.adjusted(0, 0, 1, 0), segment.hint, small);
         setLabelTooltip(this, segment.tooltip, segment.label, style, parts.label.width());
     }
@@ -111,7 +114,6 @@ private:
     TextStyle labelStyle() const { return text().bodySecondary(); }
     TextStyle hintStyle() const {
         TextStyle style = text().labelMutedStrong();
-        style.size *= 0.8;
         style.letterSpacing = 0;
         return style;
     }
@@ -198,11 +200,12 @@ private:
         const ThemeTokens& theme = this->theme();
         const double line = theme.card.borderWidth;
         const QColor subtle = theme.colors.borderSubtle;
-        if (props_.lineBefore) painter.fillRect(QRectF(0, 0, line, height()), subtle);
+        const bool lineBefore = props_.lineBefore && (x() > 0 || props_.first);
+        if (lineBefore) painter.fillRect(QRectF(0, 0, line, height()), subtle);
         if (props_.lineAfter) painter.fillRect(QRectF(width() - line, 0, line, height()), subtle);
         if (props_.hairline) painter.fillRect(QRectF(0, height() - line, width(), line), subtle);
         if (!props_.selected) return;
-        const double left = props_.lineBefore ? line : 0;
+        const double left = lineBefore ? line : 0;
         painter.fillRect(QRectF(left, height() - kAccentLine, width() - left, kAccentLine), theme.colors.tick);
     }
 
@@ -235,6 +238,31 @@ std::vector<int> shareRoom(const std::vector<int>& wished, int room) {
     return widths;
 }
 
+using Cells = std::vector<ChildViews::Item>;
+
+int narrowestWidth(const ChildViews::Item& cell) { return static_cast<const SegmentCell*>(cell.widget)->narrowestWidth(); }
+
+/// The cells that stand in one of `rows` rows: as many in each, those left over in the first ones.
+std::span<const ChildViews::Item> cellsOfRow(const Cells& cells, int row, int rows) {
+    const std::size_t share = cells.size() / std::size_t(rows), more = cells.size() % std::size_t(rows), at = std::size_t(row);
+    return std::span(cells).subspan(at * share + std::min(at, more), share + (at < more ? 1 : 0));
+}
+
+/// How many rows show every label whole, where that can be had.
+int rowsFor(const Cells& cells, int room) {
+    const auto fits = [&](int rows) {
+        for (int row = 0; row < rows; ++row) {
+            int sum = 0;
+            for (const ChildViews::Item& cell : cellsOfRow(cells, row, rows)) sum += std::min(narrowestWidth(cell), room);
+            if (sum > room) return false;
+        }
+        return true;
+    };
+    int rows = 1;
+    while (rows < int(cells.size()) && !fits(rows)) ++rows;
+    return rows;
+}
+
 }  // namespace
 
 bool insideRowGroup(const QWidget* context) { return isInside<KRowGroupScope>(context); }
@@ -248,7 +276,7 @@ void KSegmentedStrip::setProps(Props next) {
     props_ = std::move(next);
     setSizePolicy(props_.stretch ? QSizePolicy::Preferred : QSizePolicy::Maximum, QSizePolicy::Maximum);
     describe();
-    if (resizes) updateGeometry();
+    if (resizes || sizeHint().height() != height()) updateGeometry();
 }
 
 void KSegmentedStrip::describe() {
@@ -283,12 +311,15 @@ double KSegmentedStrip::inset() const {
     return props_.variant == KSegmentedVariant::outlined ? theme().card.borderWidth : 0;
 }
 
+// Labels that don't fit beside each other get further rows. So the height follows from the width that the strip has.
 QSize KSegmentedStrip::sizeHint() const {
     const ThemeTokens& theme = this->theme();
     int width = 2 * qRound(inset());
     for (const ChildViews::Item& item : cells_.items()) width += item.widget->sizeHint().width();
     const double usual = props_.variant == KSegmentedVariant::panelRow ? theme.panel.rowSmall : theme.sizes.row;
-    return {width, qRound(props_.height.value_or(usual))};
+    const bool takesRows = props_.stretch && props_.variant == KSegmentedVariant::panelRow && !props_.leadingDivider &&
+                           !insideRowGroup(this);
+    return {width, qRound(props_.height.value_or(usual)) * (takesRows ? rowsFor(cells_.items(), this->width()) : 1)};
 }
 
 // A group of rows may have a little less room between its lines.
@@ -297,23 +328,39 @@ QSize KSegmentedStrip::minimumSizeHint() const {
 }
 
 void KSegmentedStrip::place() {
-    std::vector<int> wished;
-    int sum = 0;
-    for (const ChildViews::Item& item : cells_.items()) {
-        wished.push_back(item.widget->sizeHint().width());
-        sum += wished.back();
-    }
     const int inset = qRound(this->inset());
     const int room = width() - 2 * inset;
-    const std::vector<int> widths = props_.stretch || sum > room ? shareRoom(wished, room) : wished;
-    int x = inset;
-    for (std::size_t i = 0; i < widths.size(); ++i) {
-        cells_.items()[i].widget->setGeometry(x, inset, widths[i], height() - 2 * inset);
-        x += widths[i];
+    const int most = std::max(1, qRound((height() - 2 * inset) / theme().panel.rowSmall));
+    const int rows = std::min(rowsFor(cells_.items(), room), most);
+    for (int row = 0; row < rows; ++row) {
+        const std::span<const ChildViews::Item> cells = cellsOfRow(cells_.items(), row, rows);
+        std::vector<int> widths;
+        int sum = 0;
+        for (const ChildViews::Item& cell : cells) {
+            widths.push_back(cell.widget->sizeHint().width());
+            sum += widths.back();
+        }
+        const int lacking = (sum - room + int(cells.size()) - 1) / std::max(1, int(cells.size()));
+        const bool fitsCloser = props_.variant == KSegmentedVariant::bar && lacking <= 2 * (theme().spacing.md - theme().spacing.xs);
+        if (sum > room && fitsCloser) {
+            for (int& width : widths) width -= lacking;  // beside their labels
+        } else if (props_.stretch || sum > room) {
+            if (sum > room) std::transform(cells.begin(), cells.end(), widths.begin(), narrowestWidth);
+            widths = shareRoom(widths, room);
+        }
+        const int top = inset + (height() - 2 * inset) * row / rows, bottom = inset + (height() - 2 * inset) * (row + 1) / rows;
+        int x = inset;
+        for (std::size_t i = 0; i < widths.size(); ++i) {
+            cells[i].widget->setGeometry(x, top, widths[i], bottom - top);
+            x += widths[i];
+        }
     }
 }
 
-void KSegmentedStrip::resizeEvent(QResizeEvent*) { place(); }
+void KSegmentedStrip::resizeEvent(QResizeEvent* event) {
+    place();
+    if (event->size().width() != event->oldSize().width() && sizeHint().height() != height()) updateGeometry();
+}
 
 bool KSegmentedStrip::event(QEvent* event) {
     if (event->type() == QEvent::LayoutRequest) {

@@ -37,29 +37,29 @@ QSize swatchSize(const ThemeTokens& theme) {
 
 }  // namespace
 
-KColourSwatch::KColourSwatch(QWidget* parent) : KControl(parent) {
+KColorSwatch::KColorSwatch(QWidget* parent) : KControl(parent) {
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
 }
 
-void KColourSwatch::setProps(Props next) {
+void KColorSwatch::setProps(Props next) {
     setTappable(bool(next.onTap));
     if (!replace(props_, std::move(next))) return;
     showTooltip();
     refresh();
 }
 
-void KColourSwatch::showTooltip() {
-    const QString usual = props_.color.alpha() == 0 ? stageMessages().transparent() : commonMessages().colour();
+void KColorSwatch::showTooltip() {
+    const QString usual = props_.color.alpha() == 0 ? stageMessages().transparent() : commonMessages().color();
     const QString tooltip = props_.tooltip.isEmpty() ? usual : props_.tooltip;
     if (toolTip() != tooltip) setToolTip(tooltip);
 }
 
-void KColourSwatch::changeEvent(QEvent* event) {
+void KColorSwatch::changeEvent(QEvent* event) {
     if (event->type() == QEvent::StyleChange) showTooltip();  // the language may be another one
     KControl::changeEvent(event);
 }
 
-ControlInfo KColourSwatch::info() const {
+ControlInfo KColorSwatch::info() const {
     const QString name = props_.color.name(QColor::HexRgb).toUpper();
     return {
         .role = QAccessible::RadioButton,
@@ -69,9 +69,9 @@ ControlInfo KColourSwatch::info() const {
         .disabled = !isTappable()};
 }
 
-QSize KColourSwatch::sizeHint() const { return swatchSize(theme()); }
+QSize KColorSwatch::sizeHint() const { return swatchSize(theme()); }
 
-void KColourSwatch::paint(QPainter& painter) {
+void KColorSwatch::paint(QPainter& painter) {
     const ThemeTokens& theme = this->theme();
     // Opacity 0 exactly: what is nearly transparent is still a colour.
     if (props_.color.alphaF() == 0) paintChecker(painter, rect(), theme.canvas);

@@ -6,7 +6,7 @@
 namespace quillo {
 
 /// A colour to choose. One that can't be seen at all shows the checkerboard.
-class KColourSwatch final : public KControl {
+class KColorSwatch final : public KControl {
     Q_OBJECT
 
 public:
@@ -19,7 +19,7 @@ public:
         bool operator==(const Props&) const = default;
     };
 
-    explicit KColourSwatch(QWidget* parent = nullptr);
+    explicit KColorSwatch(QWidget* parent = nullptr);
     void setProps(Props next);
     ControlInfo info() const override;
     QSize sizeHint() const override;

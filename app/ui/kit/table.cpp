@@ -12,6 +12,7 @@
 #include "app/ui/kit/button.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/menu.h"
+#include "app/ui/kit/overlay.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
 #include "app/ui/view/lazy_list.h"
@@ -23,7 +24,7 @@ using RowActions = std::vector<KRowAction::Props>;
 RowActions splitRowActions(const RowActions& actions, RowActions& overflow) {
     const bool single = actions.size() == 1 && actions.front().tone != KRowActionTone::danger;
     RowActions shown;
-    for (const KRowAction::Props& action : actions) (single || action.pinned ? shown : overflow).push_back(action);
+    for (const KRowAction::Props& action : actions) (single || action.pinned || action.leads ? shown : overflow).push_back(action);
     return shown;
 }
 
@@ -162,7 +163,7 @@ private:
     View selectionBar() const {
         const ThemeTokens& theme = this->theme();
         const KTable::Props& props = table_->props_;
-        const bool all = int(props.selected.size()) >= table_->count();
+        const bool all = int(props.selected.size()) + props.fixedCount >= table_->count();
         const auto selectAll = [table = table_](bool on) { return [table, on] { table->props_.onSelectAll(on); }; };
         return row(
             {.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0}},
@@ -204,8 +205,10 @@ public:
     };
 
     explicit KTableRow(QWidget* parent) : KContainer(parent) {
-        connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* now) {
-            if (contains(before) != contains(now)) describe();
+        // It keeps the focus, and the button that was pressed, while a menu or dialog of its own is open.
+        connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+            const bool holds = contains(now) || (holdsFocus_ && KOverlay::hasKeys());
+            if (std::exchange(holdsFocus_, holds) != holds) describe();
         });
     }
     // A row with the focus loses it while it ends, when its table is gone.
@@ -222,7 +225,7 @@ public:
         const KTableEntry& entry = this->entry();
         return {.role = QAccessible::Row,
                 .label = entry.texts.join(QStringLiteral(", ")),
-                .checked = table_->props_.onToggle ? std::optional(isSelected()) : std::nullopt,
+                .checked = table_->props_.onToggle && !entry.fixed ? std::optional(isSelected()) : std::nullopt,
                 .selected = entry.active};
     }
 
@@ -281,10 +284,11 @@ private:
         const KTable::Props& props = table_->props_;
         const KTableEntry& entry = this->entry();
         const bool selecting = isList() ? !props.selected.empty() : bool(props.onToggle);
-        const bool attended = entry.active || underMouse() || contains(QApplication::focusWidget());
-        arrange({.direction = Direction::Row, .gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0}},
-                {when(selecting, [&] { return box(); }),
-                 when(!selecting && props.boxRoom, [&] { return space(theme.sizes.iconSmall); }),
+        const bool attended = entry.active || underMouse() || holdsFocus_ || contains(QApplication::focusWidget());
+        const double end = entry.actions.empty() ? theme.spacing.sm : 0;  // actions have room of their own
+        arrange({.direction = Direction::Row, .gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0, end, 0}},
+                {when(selecting && !entry.fixed, [&] { return box(); }),
+                 when(selecting ? entry.fixed : props.boxRoom, [&] { return space(theme.sizes.iconSmall); }),
                  when(props.leadingWidth > 0,
                       [&] {
                           return row({.pack = Align::Center}, {entry.leading ? entry.leading() : View()})
@@ -363,6 +367,7 @@ private:
 
     KTable* table_ = nullptr;
     int index_ = 0;
+    bool holdsFocus_ = false;
     QElapsedTimer pressed_;  // a long press selects, as Ctrl does
     FadingColor fill_{this};
 };
@@ -451,7 +456,8 @@ void KTable::describe() {
         if (props_.loading) state = view<KBusyIndicator>();
         body = row({.padding = {theme.spacing.sm, 0}}, {std::move(state)}).height(rowHeight());
     }
-    arrange({}, {when(titled, [&] { return view<KTableHeading>({.table = this}); }), std::move(body)});
+    arrange({}, {when(titled, [&] { return view<KTableHeading>({.table = this}); }),
+                 when(bool(props_.belowHeading), [&] { return props_.belowHeading(); }), std::move(body)});
     refresh();
 }
 
@@ -462,7 +468,7 @@ void KTable::toggle(int index, bool range) {
     const Callback<void(int, bool)> onToggle = props_.onToggle;
     const std::set<int> selected = props_.selected;
     for (int i = std::min(from, index); i <= std::max(from, index); ++i) {
-        if (selected.contains(i) != on) onToggle(i, on);
+        if (selected.contains(i) != on && !entryAt(i).fixed) onToggle(i, on);
     }
 }
 
@@ -470,7 +476,8 @@ void KTable::focusRow(int index) {
     focused_ = std::clamp(index, 0, count() - 1);
     focus_ = FocusNode();
     focus_.request(Qt::TabFocusReason);
-    const QWidget* list = child(props_.presentation == KTablePresentation::table || !props_.selected.empty() ? 1 : 0);
+    const bool titled = props_.presentation == KTablePresentation::table || !props_.selected.empty();
+    const QWidget* list = child(std::size_t(titled) + std::size_t(bool(props_.belowHeading)));
     const QRect row(0, list->y() + qRound(focused_ * rowHeight()), width(), qRound(rowHeight()));
     for (QWidget* above = parentWidget(); above; above = above->parentWidget()) {
         if (auto* page = dynamic_cast<ScrollBase*>(above))

@@ -28,6 +28,7 @@ struct KTableEntry {
     std::vector<KRowAction::Props> actions = {};
     bool active = false;  // the current one
     bool dimmed = false;  // it waits for something
+    bool fixed = false;   // nothing can be done with it together with others: it has no box
     Callback<void()> onTap = {};
 };
 
@@ -49,9 +50,11 @@ public:
         int count = 0;
         std::function<KTableEntry(int)> entry = {};
         std::set<int> selected = {};              // indices of entries
+        int fixedCount = 0;                       // of entries that can't be selected
         Callback<void(int, bool)> onToggle = {};  // without it nothing can be selected
         Callback<void(bool)> onSelectAll = {};
         std::vector<KRowAction::Props> selectionActions = {};  // stand over the table while something is selected
+        std::function<View()> belowHeading = {};  // stands between the heading and the rows
         QString emptyText = {};
         bool loading = false;
         double leadingWidth = 0;  // the room for `leading`; 0 for none

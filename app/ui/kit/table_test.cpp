@@ -23,6 +23,7 @@ TEST(TableActions, standInTheRowOrInItsMenu) {
         {{remove}, "", "Delete"},
         {{open, remove}, "", "Open Delete"},
         {{accept, open}, "Accept", "Open"},
+        {{{.label = "Open", .leads = true}, remove}, "Open", "Delete"},
         {{accept}, "Accept", ""},
         {{}, "", ""},
     };

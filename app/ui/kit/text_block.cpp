@@ -2,11 +2,27 @@
 
 #include <cmath>
 
+#include <QCache>
 #include <QFontMetricsF>
 #include <QPainter>
 #include <QTextLayout>
 
 namespace quillo {
+
+namespace {
+
+/// Layouts ask for the same few hundred texts over and over. Never deleted: at the end the toolkit's fonts go first.
+double lineWidth(const QFont& font, const QString& line) {
+    using Key = std::pair<QFont, QString>;
+    static auto& known = *new QCache<Key, double>(4096);
+    const Key key(font, line);
+    if (const double* const width = known.object(key)) return *width;
+    const double width = QFontMetricsF(font).horizontalAdvance(line);
+    known.insert(key, new double(width));
+    return width;
+}
+
+}  // namespace
 
 TextBlock::TextBlock(QString text, const TextStyle& style, int maxLines)
     : text_(std::move(text)), font_(style.font()), maxLines_(maxLines) {
@@ -19,15 +35,15 @@ double TextBlock::lineHeight() const {
 }
 
 QSize TextBlock::size() const {
-    const QFontMetricsF metrics(font_);
     double width = 0;
     const QStringList lines = text_.split(QLatin1Char('\n'));
-    for (const QString& line : lines) width = std::max(width, metrics.horizontalAdvance(line));
+    for (const QString& line : lines) width = std::max(width, lineWidth(font_, line));
     const qsizetype count = maxLines_ > 0 ? std::min<qsizetype>(maxLines_, lines.size()) : lines.size();
     return {int(std::ceil(width)), int(lineHeight() * double(count))};
 }
 
 QStringList TextBlock::linesFor(double width) const {
+    if (maxLines_ == 1 && lineWidth(font_, text_) <= width) return {text_};
     const QFontMetricsF metrics(font_);
     if (maxLines_ == 1) return {metrics.elidedText(text_, Qt::ElideRight, width)};
 
@@ -74,7 +90,7 @@ void TextBlock::paint(QPainter& painter, const QRectF& rect, const QColor& color
     for (const QString& line : lines) {
         double x = rect.left();
         if (align & (Qt::AlignHCenter | Qt::AlignRight)) {
-            const double spare = rect.width() - metrics.horizontalAdvance(line);
+            const double spare = rect.width() - lineWidth(font_, line);
             x += align & Qt::AlignRight ? spare : spare / 2;
         }
         painter.drawText(QPointF(x, std::round(y + baseline)), line);

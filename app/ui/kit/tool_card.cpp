@@ -92,11 +92,14 @@ void KToolSection::setProps(Props next) {
     Callback<void()> close;
     if (!title_.isEmpty()) close = [this] { setClosed(true); };
 
+    // The line at the foot of the last row would double the edge of the dock.
+    const double line = next.footer ? theme.card.borderWidth : 0;
     arrange({.direction = Direction::Stack, .padding = {0, 0, theme.card.borderWidth, 0}},
-            {column({
+            {column({.padding = {0, 0, 0, -line}}, {
                  view<SectionHeading>({.title = title_, .style = heading, .onTap = std::move(close)}),
                  std::move(next.header),
                  column({.padding = around}, {std::move(next.content).expand()}).expand(),
+                 when(line > 0, [&] { return row({.fill = theme.colors.borderSubtle}, {}).height(line); }),
                  std::move(next.footer),
              }),
              view<KVerticalTab>({.title = title_, .color = theme.colors.bgSurface, .centred = true, .onTap = [this] {

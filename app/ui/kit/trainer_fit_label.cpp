@@ -14,7 +14,7 @@ QString relativeAgeText(const QDateTime& time, const QDateTime& now) {
 }
 
 TrainerFitLabel::TrainerFitLabel(QWidget* parent) : KContainer(parent) {
-    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+    setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred);
 }
 
 void TrainerFitLabel::setProps(Props next) {
@@ -24,7 +24,7 @@ void TrainerFitLabel::setProps(Props next) {
         text.add(view<KText>({.text = commonMessages().leftRightText(next.smoothing, relativeAgeText(*next.fitTime)),
                               .style = &TextStyleSet::smallSecondary}));
     }
-    arrange({.direction = Direction::Row, .padding = {0, 0, shown ? theme().spacing.md : 0, 0}}, std::move(text));
+    arrange({.direction = Direction::Row, .padding = {0, 0, shown ? theme().spacing.md : 0, 0}, .align = Align::Center}, std::move(text));
 }
 
 }  // namespace quillo

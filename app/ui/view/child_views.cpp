@@ -90,7 +90,9 @@ void ChildViews::rearrange(Views next, std::size_t from) {
     QLayout* layout = parent_->layout();
     if (layout) layout->setEnabled(false);
     for (QWidget* widget : made) {
-        if (widget->isHidden()) widget->show();
+        if (!widget->isHidden()) continue;
+        widget->resize(0, 0);  // before it has its place it would take the pointer from another
+        widget->show();
     }
     for (QWidget* widget : gone) remove(widget);
     if (layout) {

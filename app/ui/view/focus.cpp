@@ -90,6 +90,18 @@ void collect(const QWidget* parent, const QWidget* current, QList<QWidget*>& ord
     }
 }
 
+/// Where the focus goes when a child of a group goes with it: to a child that stays.
+QWidget* remainingInGroup(const QWidget* left) {
+    for (const QWidget* above = left->parentWidget(); above; above = above->parentWidget()) {
+        const QWidget* const child = FocusGroup::isAt(above) && above->isVisible() ? openChild(above, nullptr) : nullptr;
+        if (!child) continue;
+        if (takesTab(child)) return const_cast<QWidget*>(child);
+        for (QWidget* control : child->findChildren<QWidget*>())
+            if (control->isVisible() && takesTab(control)) return control;
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 void keepFocusInside(QWidget* widget) { widget->setProperty(kKeepsFocus, true); }
@@ -105,6 +117,10 @@ bool moveFocusInOrder(QWidget* window, bool forward) {
     const Qt::FocusReason reason = isLeft    ? Qt::PopupFocusReason
                                    : forward ? Qt::TabFocusReason
                                              : Qt::BacktabFocusReason;
+    if (QWidget* const beside = isLeft ? remainingInGroup(current) : nullptr) {
+        beside->setFocus(reason);
+        return true;
+    }
     for (qsizetype step = 1; step <= count; ++step) {
         const qsizetype from = at < 0 && !forward ? 0 : at;
         QWidget* next = order[((from + (forward ? step : -step)) % count + count) % count];

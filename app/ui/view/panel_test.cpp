@@ -23,6 +23,16 @@ public:
     static inline int made = 0;
 };
 
+/// Counts how often the pointer has left it.
+class Left : public Label {
+public:
+    using Label::Label;
+    static inline int times = 0;
+
+protected:
+    void leaveEvent(QEvent*) override { ++times; }
+};
+
 class Field : public QLineEdit {
 public:
     struct Props {};
@@ -212,6 +222,23 @@ TEST(LazyList, makesOnlyTheRowsInSight) {
     panel.requestRebuild();
     panel.turn();
     EXPECT_EQ(panel.texts(), (QStringList{"0", "1", "2"}));
+}
+
+TEST(Panel, whatComesLaterTakesNoPointerOnItsWay) {
+    bool hasMore = false;
+    TestPanel panel;
+    panel.describe = [&](TestPanel&) {
+        return row({view<Left>({"menu"}).width(40), when(hasMore, [] { return label("File").width(40); })});
+    };
+    panel.resize(400, 30);
+    panel.show();
+    QTest::mouseMove(&panel, {10, 10});
+    panel.turn();
+    hasMore = true;
+    panel.requestRebuild();
+    QTest::qWait(50);
+    EXPECT_EQ(panel.texts(), (QStringList{"menu", "File"}));
+    EXPECT_EQ(Left::times, 0);
 }
 
 TEST(PanelWatch, listensOnceHoweverOftenRowsAsk) {

@@ -1,4 +1,4 @@
-#include "app/ui/kit/colour_painters.h"
+#include "app/ui/kit/color_painters.h"
 
 #include <cmath>
 
@@ -30,10 +30,10 @@ void paintBorder(QPainter& painter, const QRectF& box, const ThemeTokens& theme)
 
 void SatValSquarePainter::paint(QPainter& painter, const QSizeF& size, const ThemeTokens& theme) const {
     const QRectF box({}, size);
-    QLinearGradient colours(box.topLeft(), box.topRight());
-    colours.setColorAt(0, Qt::white);
-    colours.setColorAt(1, pureHue(hue));
-    painter.fillRect(box, colours);
+    QLinearGradient colors(box.topLeft(), box.topRight());
+    colors.setColorAt(0, Qt::white);
+    colors.setColorAt(1, pureHue(hue));
+    painter.fillRect(box, colors);
     QLinearGradient shade(box.topLeft(), box.bottomLeft());
     shade.setColorAt(0, QColor(0, 0, 0, 0));
     shade.setColorAt(1, Qt::black);
@@ -44,9 +44,9 @@ void SatValSquarePainter::paint(QPainter& painter, const QSizeF& size, const The
 
 void HueStripPainter::paint(QPainter& painter, const QSizeF& size, const ThemeTokens& theme) const {
     const QRectF box({}, size);
-    QLinearGradient colours(box.topLeft(), box.topRight());
-    for (int sixth = 0; sixth <= 6; ++sixth) colours.setColorAt(sixth / 6.0, pureHue(sixth * 60));
-    painter.fillRect(box, colours);
+    QLinearGradient colors(box.topLeft(), box.topRight());
+    for (int sixth = 0; sixth <= 6; ++sixth) colors.setColorAt(sixth / 6.0, pureHue(sixth * 60));
+    painter.fillRect(box, colors);
     paintBorder(painter, box, theme);
     paintThumb(painter, {hue / 360 * size.width(), size.height() / 2}, theme.card.borderWidth);
 }

@@ -7,25 +7,25 @@ namespace quillo {
 
 /// Chooses a colour: saturation and brightness in a square, the hue in a bar below it, or typed as #RRGGBB
 /// (#AARRGGBB where it is transparent). The colour keeps its opacity.
-class KColourPicker final : public Panel {
+class KColorPicker final : public Panel {
     Q_OBJECT
 
 public:
     struct Props {
-        QColor colour = {};
+        QColor color = {};
         Callback<void(QColor)> onChanged = {};  // for each step of a drag too
         Callback<void()> onEnd = {};            // of each change
     };
 
-    explicit KColourPicker(QWidget* parent = nullptr) : Panel(parent) {}
+    explicit KColorPicker(QWidget* parent = nullptr) : Panel(parent) {}
     void setProps(Props next);
 
 protected:
     View build() override;
 
 private:
-    QColor colour() const;
-    void take(const QColor& colour);
+    QColor color() const;
+    void take(const QColor& color);
     void change();
     void typed(const QString& text);
 
@@ -39,7 +39,7 @@ private:
 };
 
 /// Opens a picker at a place on the screen, as a menu opens. It closes with a press beside it and Escape.
-void showColourPopup(QWidget* context, QPoint anchor, const QColor& colour, Callback<void(QColor)> onChanged,
+void showColorPopup(QWidget* context, QPoint anchor, const QColor& color, Callback<void(QColor)> onChanged,
                      Callback<void()> onEnd = {});
 
 }  // namespace quillo

@@ -1,4 +1,4 @@
-#include "app/ui/kit/colour_picker.h"
+#include "app/ui/kit/color_picker.h"
 
 #include <algorithm>
 #include <cmath>
@@ -6,8 +6,8 @@
 #include <QMouseEvent>
 #include <QPainter>
 
-#include "app/settings/theme/hex_colour.h"
-#include "app/ui/kit/colour_painters.h"
+#include "app/settings/theme/hex_color.h"
+#include "app/ui/kit/color_painters.h"
 #include "app/ui/kit/menu.h"
 #include "app/ui/kit/overlay.h"
 #include "app/ui/kit/pads.h"
@@ -23,43 +23,43 @@ double within(double position, double length) { return length > 0 ? std::clamp(p
 
 }  // namespace
 
-void KColourPicker::setProps(Props next) {
+void KColorPicker::setProps(Props next) {
     onChanged_ = std::move(next.onChanged);
     onEnd_ = std::move(next.onEnd);
-    if (next.colour.isValid() && next.colour.rgba() != colour().rgba()) take(next.colour);
+    if (next.color.isValid() && next.color.rgba() != color().rgba()) take(next.color);
 }
 
-QColor KColourPicker::colour() const {
+QColor KColorPicker::color() const {
     return QColor::fromHsvF(float(hue_ / 360), float(saturation_), float(value_), float(alpha_ / 255.0));
 }
 
 /// A grey has no hue, and black no saturation: the knobs stay where they were.
-void KColourPicker::take(const QColor& colour) {
-    if (colour.hsvHueF() >= 0) hue_ = colour.hsvHueF() * 360;
-    if (colour.valueF() > 0) saturation_ = colour.hsvSaturationF();
-    value_ = colour.valueF();
-    alpha_ = colour.alpha();
-    hex_.setText(colorToHex(colour));
+void KColorPicker::take(const QColor& color) {
+    if (color.hsvHueF() >= 0) hue_ = color.hsvHueF() * 360;
+    if (color.valueF() > 0) saturation_ = color.hsvSaturationF();
+    value_ = color.valueF();
+    alpha_ = color.alpha();
+    hex_.setText(colorToHex(color));
     requestRebuild();
 }
 
-void KColourPicker::change() {
-    hex_.setText(colorToHex(colour()));
+void KColorPicker::change() {
+    hex_.setText(colorToHex(color()));
     requestRebuild();
-    onChanged_(colour());
+    onChanged_(color());
 }
 
-void KColourPicker::typed(const QString& text) {
-    const std::optional<QColor> read = parseHexColour(text.trimmed());
-    if (!read) return hex_.setText(colorToHex(colour()));
+void KColorPicker::typed(const QString& text) {
+    const std::optional<QColor> read = parseHexColor(text.trimmed());
+    if (!read) return hex_.setText(colorToHex(color()));
     take(*read);
-    onChanged_(colour());
+    onChanged_(color());
     onEnd_();
 }
 
-View KColourPicker::build() {
+View KColorPicker::build() {
     const ThemeTokens& theme = appThemeTokensOf(this);
-    const QColor shown = colour();
+    const QColor shown = color();
     const auto end = [this] { onEnd_(); };
     return column(
         {.gap = theme.spacing.xs},
@@ -108,16 +108,16 @@ View KColourPicker::build() {
 namespace {
 
 /// The picker in a box over the window; what it shows is the popup's own.
-class KColourPopup final : public KOverlay {
+class KColorPopup final : public KOverlay {
 public:
-    KColourPopup(QWidget* owner, QPoint anchor, const QColor& colour, Callback<void(QColor)> onChanged,
+    KColorPopup(QWidget* owner, QPoint anchor, const QColor& color, Callback<void(QColor)> onChanged,
                  Callback<void()> onEnd)
         : KOverlay(owner), box_(new Box(this)), anchor_(anchor) {
         const auto keep = [box = box_, onChanged](QColor chosen) {
-            box->props.colour = chosen;
+            box->props.color = chosen;
             onChanged(chosen);
         };
-        box_->props = {.colour = colour, .onChanged = keep, .onEnd = std::move(onEnd)};
+        box_->props = {.color = color, .onChanged = keep, .onEnd = std::move(onEnd)};
         new KShadow(box_);
     }
 
@@ -134,7 +134,7 @@ private:
     class Box final : public Panel {
     public:
         using Panel::Panel;
-        KColourPicker::Props props;
+        KColorPicker::Props props;
 
     protected:
         View build() override {
@@ -144,7 +144,7 @@ private:
                            .border = theme.colors.border,
                            .borderWidth = theme.card.borderWidth,
                            .radius = theme.card.radius},
-                          {view<KColourPicker>(props)});
+                          {view<KColorPicker>(props)});
         }
     };
 
@@ -154,10 +154,10 @@ private:
 
 }  // namespace
 
-void showColourPopup(QWidget* context, QPoint anchor, const QColor& colour, Callback<void(QColor)> onChanged,
+void showColorPopup(QWidget* context, QPoint anchor, const QColor& color, Callback<void(QColor)> onChanged,
                      Callback<void()> onEnd) {
     const QPoint at = context->window()->mapFromGlobal(anchor);
-    (new KColourPopup(context, at, colour, std::move(onChanged), std::move(onEnd)))->open();
+    (new KColorPopup(context, at, color, std::move(onChanged), std::move(onEnd)))->open();
 }
 
 }  // namespace quillo

@@ -1,0 +1,9 @@
+#pragma once
+
+namespace quillo {
+
+/// Keeps windows that move all the time from taking the whole thread: where painting is slow, every third of the time is
+/// left to input, timers and assistive technology. Where it is quick, nothing changes.
+void installPaintPace();
+
+}  // namespace quillo

@@ -63,7 +63,7 @@ struct Canvas : testing::Test {
     }
 
     Calls calls;
-    EditingSession session;
+    TestEditingSession session;
     ActiveTool choice;
     ToolManager tools{session.context, &choice};
     CanvasPointerDispatcher dispatcher{session.context, tools};

@@ -44,6 +44,8 @@ public:
     virtual bool alsoSelects(const CanvasPointer&) { return false; }
     /// Takes a click that began as a drag of the view; else it selects a layer.
     virtual bool takesClick(const CanvasPointer&) { return false; }
+    /// The artist goes on to another tool in the middle of a gesture: it is taken back.
+    virtual void leaveEdit() { edit_.cancel(); }
     /// Takes back a step of its own in place of the document's latest edit.
     virtual bool undo() { return false; }
     /// Deletes what it has selected, as points of a cage. False when there is nothing: the layer is deleted then.

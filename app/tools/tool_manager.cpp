@@ -42,6 +42,7 @@ void ToolManager::syncWithChoice() {
     if (chosen == active_) return;
     logLine("ToolManager",
             QStringLiteral("Syncing with AppTool -> ") + (chosen ? enumName(name) : QLatin1String("Select")));
+    if (active_) active_->leaveEdit();
     cancelEdits();
     if (active_) active_->setActive(false);
     active_ = chosen;

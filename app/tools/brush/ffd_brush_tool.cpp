@@ -97,7 +97,7 @@ void FfdBrushTool::hover(const CanvasPointer& pointer) {
 }
 
 void FfdBrushTool::press(const CanvasPointer& pointer) {
-    edit().cancel();
+    edit().commit();
     hover(pointer);
     const std::optional<int> layer = context_.document.selection.firstId();
     const Cage* const cage = layer ? context_.document.part<MeshStore>().firstCageOfLayer(*layer) : nullptr;
@@ -107,13 +107,17 @@ void FfdBrushTool::press(const CanvasPointer& pointer) {
         if (!basis_) return;
     }
     stroke_.emplace(Stroke{*layer, CageGesture(context_, *cage)});
-    // A stroke is kept whatever ends it: it is done when it is seen.
-    const auto keep = [this] {
-        stroke_->cage.commit();
-        stroke_.reset();
-        notifyListeners();
-    };
-    edit().begin(keep, keep);
+    edit().begin(
+        [this] {
+            stroke_->cage.commit();
+            stroke_.reset();
+            notifyListeners();
+        },
+        [this] {
+            stroke_->cage.cancel();
+            stroke_.reset();
+            notifyListeners();
+        });
     step(*pointer_);
 }
 

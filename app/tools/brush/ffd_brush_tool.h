@@ -37,6 +37,8 @@ public:
     void move(const CanvasPointer& pointer) override;
     void hover(const CanvasPointer& pointer) override;
     void release(const CanvasPointer&) override { edit().commit(); }
+    /// A stroke is done when it is seen: only Escape takes it back.
+    void leaveEdit() override { edit().commit(); }
     void paint(QPainter& painter) override;
 
 protected:

@@ -47,5 +47,14 @@ TEST(Brush, AnotherToolKeepsTheStroke) {
     EXPECT_EQ(session.steps(), 1u);
 }
 
+TEST(Brush, EscapeTakesTheStrokeBack) {
+    BrushSession session(BrushMode::push);
+    session.tool.press({{30, 20}});
+    session.tools.cancelEdits();
+    session.tool.release({{30, 20}});
+    EXPECT_TRUE(session.cage().isAtRest());
+    EXPECT_EQ(session.steps(), 0u);
+}
+
 }  // namespace
 }  // namespace quillo

@@ -182,7 +182,8 @@ void CageBuilderTool::startOutline() {
     if (!canOutline()) return;
     const MeshSpacing standard = context_.part<RemeshService>().settingsOf(layer().value_or(-1)).standard;
     padding_ = standard.padding;
-    spacing_ = standard.maxSpacing;  // as few points as still hold the shape
+    spacing_ = standard.maxSpacing;
+    suggestsSpacing_ = true;
     cages().setSelectedNode(std::nullopt);
     setBuilding(true);
     isOutlining_ = true;
@@ -192,6 +193,7 @@ void CageBuilderTool::startOutline() {
 void CageBuilderTool::setOutline(double padding, double spacing) {
     padding_ = padding;
     spacing_ = spacing;
+    suggestsSpacing_ = false;
     spawn(outline(), "CageBuilderTool: outline");
 }
 
@@ -202,17 +204,18 @@ Task<> CageBuilderTool::outline() {
     if (layers.size() == 1) {
         preview_.reset();
         const std::vector<QPainterPath> paths = layerOutlines(context_.document, layers);
-        if (!paths.empty()) takeOutline(largestPolygon(samplePathPolygons(paths.front())), layers.front());
+        if (!paths.empty()) takeOutline(polygonAround(samplePathPolygons(paths.front())), layers.front());
         co_return;
     }
     const WeakGuard alive = guard_.watch();
     auto verified = co_await context_.part<MeshLayerBuilder>().buildVerifiedMesh(layers);
     if (!alive || request != outlineRequests_ || !verified) co_return;
     const HuggingMesh& mesh = preview_.emplace(std::move(verified->mesh));
-    takeOutline(largestPolygon(meshBoundaryPolygons(mesh.boundary, mesh.vertices, mesh.topLeft)), layers.front());
+    takeOutline(polygonAround(meshBoundaryPolygons(mesh.boundary, mesh.vertices, mesh.topLeft)), layers.front());
 }
 
 void CageBuilderTool::takeOutline(const Polygon& polygon, int layer) {
+    if (std::exchange(suggestsSpacing_, false)) spacing_ = widestSpacingAround(polygon, padding_, spacing_);
     Polygon corners = resampleClosedPolygon(offsetPolygon(polygon, padding_), spacing_);
     if (corners.size() > 1) {
         const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(layer);

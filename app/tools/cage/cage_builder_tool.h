@@ -127,6 +127,7 @@ private:
     bool isOutlining_ = false;
     double padding_ = 15;
     double spacing_ = 12;
+    bool suggestsSpacing_ = false;  // until the artist chooses one
     int outlineRequests_ = 0;
     std::optional<HuggingMesh> preview_;  // of the image that several layers become
 

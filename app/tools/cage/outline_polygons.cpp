@@ -5,6 +5,8 @@
 
 #include <QPainterPath>
 
+#include "app/tools/common/cage_gesture.h"
+
 namespace quillo {
 
 namespace {
@@ -45,6 +47,42 @@ double perimeterOf(const Polygon& polygon) {
     return sum;
 }
 
+Polygon convexHull(Polygon points) {
+    std::sort(points.begin(), points.end(),
+              [](QPointF a, QPointF b) { return a.x() != b.x() ? a.x() < b.x() : a.y() < b.y(); });
+    const auto turn = [](QPointF from, QPointF over, QPointF to) {
+        const QPointF a = over - from, b = to - over;
+        return a.x() * b.y() - a.y() * b.x();
+    };
+    Polygon hull;
+    for (int half = 0; half < 2; ++half) {  // there and back
+        const std::size_t first = hull.size();
+        for (const QPointF& point : points) {
+            while (hull.size() >= first + 2 && turn(hull[hull.size() - 2], hull.back(), point) <= 0) hull.pop_back();
+            hull.push_back(point);
+        }
+        hull.pop_back();  // begins the other half
+        std::reverse(points.begin(), points.end());
+    }
+    return hull;
+}
+
+/// The smooth line through the corners.
+Polygon smoothed(const Polygon& corners) {
+    constexpr int kSteps = 6;  // from corner to corner
+    const std::size_t count = corners.size();
+    Polygon line;
+    for (std::size_t i = 0; i < count; ++i) {
+        const QPointF a = corners[i], b = corners[(i + 1) % count];
+        const QPointF leave = a + (b - corners[(i + count - 1) % count]) / 6, arrive = b - (corners[(i + 2) % count] - a) / 6;
+        for (int step = 0; step < kSteps; ++step) {
+            const double t = double(step) / kSteps, s = 1 - t;
+            line.push_back(s * s * s * a + 3 * s * s * t * leave + 3 * s * t * t * arrive + t * t * t * b);
+        }
+    }
+    return line;
+}
+
 }  // namespace
 
 std::vector<Polygon> samplePathPolygons(const QPainterPath& path) {
@@ -77,6 +115,20 @@ Polygon largestPolygon(const std::vector<Polygon>& polygons) {
     return largest == polygons.end() ? Polygon() : *largest;
 }
 
+Polygon polygonAround(const std::vector<Polygon>& polygons) {
+    constexpr double kSpeck = 0.02;  // of the largest one's area
+    const Polygon largest = largestPolygon(polygons);
+    const double least = kSpeck * std::abs(signedArea(largest));
+    Polygon corners;
+    bool isAlone = true;
+    for (const Polygon& polygon : polygons) {
+        if (polygon.empty() || std::abs(signedArea(polygon)) < least) continue;
+        corners.insert(corners.end(), polygon.begin(), polygon.end());
+        isAlone = isAlone && (polygon == largest || isInLasso(largest, polygon.front()));
+    }
+    return isAlone ? largest : convexHull(std::move(corners));
+}
+
 Polygon offsetPolygon(const Polygon& polygon, double distance) {
     if (polygon.size() <= 2 || distance == 0) return polygon;
     const double side = signedArea(polygon) >= 0 ? 1 : -1;
@@ -107,6 +159,18 @@ Polygon resampleClosedPolygon(const Polygon& polygon, double spacing) {
     const double perimeter = perimeterOf(polygon);
     if (perimeter < 1e-6) return polygon;
     return placesAlong(polygon, std::size_t(std::clamp(std::round(perimeter / spacing), 3.0, 400.0)), perimeter);
+}
+
+double widestSpacingAround(const Polygon& polygon, double padding, double least) {
+    constexpr double kFewest = 12;  // corners that an artist finds useful
+    constexpr double kCloser = 0.85;
+    if (polygon.size() < 3) return least;
+    const Polygon around = offsetPolygon(polygon, padding);
+    for (double spacing = perimeterOf(around) / kFewest; spacing > least; spacing *= kCloser) {
+        const Polygon line = smoothed(resampleClosedPolygon(around, spacing));
+        if (std::all_of(polygon.begin(), polygon.end(), [&](QPointF corner) { return isInLasso(line, corner); })) return spacing;
+    }
+    return least;
 }
 
 }  // namespace quillo

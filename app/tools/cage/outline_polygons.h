@@ -22,10 +22,18 @@ std::vector<Polygon> meshBoundaryPolygons(std::span<const int> boundary, std::sp
 /// Empty when there are none.
 Polygon largestPolygon(const std::vector<Polygon>& polygons);
 
+/// The largest one, or what encloses all when others lie beside it, as the lids of two eyes do: what lies outside a cage
+/// doesn't move with it. Specks don't count.
+Polygon polygonAround(const std::vector<Polygon>& polygons);
+
 /// Outwards by a distance, or inwards by a negative one. Sharp corners move at most four times as far.
 Polygon offsetPolygon(const Polygon& polygon, double distance);
 
 /// With corners this far apart; from 3 to 400 of them.
 Polygon resampleClosedPolygon(const Polygon& polygon, double spacing);
+
+/// The widest spacing at which a smooth line through the corners, `padding` outside, still runs around the whole polygon.
+/// Never below `least`.
+double widestSpacingAround(const Polygon& polygon, double padding, double least);
 
 }  // namespace quillo

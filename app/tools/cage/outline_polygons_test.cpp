@@ -1,6 +1,7 @@
 #include "app/tools/cage/outline_polygons.h"
 
 #include <cmath>
+#include <numbers>
 
 #include <QPainterPath>
 #include <gmock/gmock.h>
@@ -35,8 +36,24 @@ TEST(OutlinePolygons, AreSampledEvenly) {
     const auto polygons = samplePathPolygons(path);
     ASSERT_EQ(polygons.size(), 2u) << "one is too small";
     EXPECT_EQ(largestPolygon(polygons).size(), 40u);
+    EXPECT_EQ(polygonAround(polygons), largestPolygon(polygons)) << "the other one is a hole";
+    const Polygon speck{{400, 0}, {401, 0}, {401, 1}}, other{{200, 0}, {300, 0}, {300, 100}, {200, 100}};
+    EXPECT_EQ(polygonAround({kSquare, speck, other}), (Polygon{{0, 0}, {300, 0}, {300, 100}, {0, 100}}));
     EXPECT_EQ(meshBoundaryPolygons(std::vector{0, 1, 2, 9, -1, 0, 1}, std::vector<float>{0, 0, 4, 0, 4, 4}, {1, 1}),
               (std::vector<Polygon>{{{1, 1}, {5, 1}, {5, 5}}}));
+}
+
+TEST(OutlinePolygons, GetAsFewCornersAsStillRunAroundThem) {
+    Polygon round, star;
+    for (int i = 0; i < 400; ++i) {
+        const double angle = i * std::numbers::pi / 200;
+        const QPointF out(std::cos(angle), std::sin(angle));
+        round.push_back(100 * out);
+        star.push_back((100 + 30 * std::cos(7 * angle)) * out);
+    }
+    EXPECT_GT(widestSpacingAround(round, 3, 4), 40);
+    EXPECT_LT(widestSpacingAround(star, 3, 4), 30);
+    EXPECT_GE(widestSpacingAround(star, 0, 4), 4);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <QPaintDevice>
 #include <QPaintEngine>
 #include <QPixmap>
+#include <QPixmapCache>
 
 namespace quillo {
 
@@ -20,20 +21,22 @@ QColor withAlpha(QColor color, double alpha) {
 template <class Add>
 void forPlacesInSight(std::span<const QPointF> centres, const QTransform& view, QSize screen, int side, Add add) {
     constexpr std::size_t kFew = 2000;
-    const QRectF sight = QRectF(QPointF(), QSizeF(screen)).adjusted(-side, -side, side, side);
+    const double width = screen.width() + 2 * side, height = screen.height() + 2 * side;  // with those cut by the edge
     const bool isThinned = centres.size() > kFew;
-    const double cell = 1.4 * side;
-    const int columns = int(sight.width() / cell) + 1;
-    std::vector<char> taken(isThinned ? std::size_t(columns) * (std::size_t(sight.height() / cell) + 1) : 0);
+    const double cellsPerPixel = 1 / (1.4 * side);
+    const int columns = int(width * cellsPerPixel) + 1;
+    std::vector<char> taken(isThinned ? std::size_t(columns) * (std::size_t(height * cellsPerPixel) + 1) : 0);
+    // Written out, as tens of thousands pass here with every frame.
+    const double m11 = view.m11(), m12 = view.m12(), m21 = view.m21(), m22 = view.m22();
+    const double dx = view.dx() + side, dy = view.dy() + side;
     for (const QPointF& centre : centres) {
-        const QPointF place = view.map(centre);
-        if (!sight.contains(place)) continue;
+        const double x = m11 * centre.x() + m21 * centre.y() + dx, y = m12 * centre.x() + m22 * centre.y() + dy;
+        if (!(x >= 0 && x < width && y >= 0 && y < height)) continue;
         if (isThinned) {
-            const auto at = std::size_t((place.y() - sight.top()) / cell) * columns + std::size_t((place.x() - sight.left()) / cell);
-            if (taken[at]) continue;
-            taken[at] = true;
+            char& cell = taken[std::size_t(int(y * cellsPerPixel) * columns + int(x * cellsPerPixel))];
+            if (std::exchange(cell, true)) continue;
         }
-        add(place);
+        add(QPointF(x - side, y - side));
     }
 }
 
@@ -82,23 +85,34 @@ void GizmoPainter::lines(std::span<const QLineF> lines, Line line) {
 
 // ---- Handles ----
 
-/// Paints one handle once, and then its picture wherever one stands.
+/// One handle, in the middle of a square of `side` pixels. Kept from frame to frame, on the graphics card too.
+QPixmap GizmoPainter::pictureOf(Shape shape, double size, int side, const QColor& fill) const {
+    const double ratio = painter_.device()->devicePixelRatio();
+    const QString key = QStringLiteral("gizmo %1 %2 %3 %4 %5 %6")
+                            .arg(int(shape)).arg(size).arg(ratio).arg(tokens_.hairline).arg(fill.rgba()).arg(tokens_.outlineColor.rgba());
+    QPixmap picture;
+    if (QPixmapCache::find(key, &picture)) return picture;
+    picture = QPixmap(QSize(side, side) * ratio);
+    picture.setDevicePixelRatio(ratio);
+    picture.fill(Qt::transparent);
+    QPainter on(&picture);
+    on.setRenderHint(QPainter::Antialiasing);
+    const QRectF area(side / 2.0 - size / 2, side / 2.0 - size / 2, size, size);
+    on.setPen(QPen(tokens_.outlineColor, tokens_.hairline));
+    on.setBrush(fill);
+    shape == Shape::Round ? on.drawEllipse(area) : on.drawRect(area);
+    on.end();
+    QPixmapCache::insert(key, picture);
+    return picture;
+}
+
+/// Paints the picture of one handle wherever one stands.
 void GizmoPainter::stamp(Shape shape, std::span<const QPointF> centres, double size, const QColor& fill) {
     if (centres.empty()) return;
     const QTransform view = painter_.worldTransform();
     const double ratio = painter_.device()->devicePixelRatio();
     const int side = int(std::ceil(size + 2 * tokens_.hairline)) + 2;
-    QPixmap picture(QSize(side, side) * ratio);
-    picture.setDevicePixelRatio(ratio);
-    picture.fill(Qt::transparent);
-    {
-        QPainter on(&picture);
-        on.setRenderHint(QPainter::Antialiasing);
-        const QRectF area(side / 2.0 - size / 2, side / 2.0 - size / 2, size, size);
-        on.setPen(QPen(tokens_.outlineColor, tokens_.hairline));
-        on.setBrush(fill);
-        shape == Shape::Round ? on.drawEllipse(area) : on.drawRect(area);
-    }
+    const QPixmap picture = pictureOf(shape, size, side, fill);
     static thread_local std::vector<QPainter::PixmapFragment> places;  // fresh memory for thousands costs a frame
     places.clear();
     const QRectF source(QPointF(), QSizeF(picture.size()));

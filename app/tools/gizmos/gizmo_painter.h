@@ -86,6 +86,7 @@ public:
 
 private:
     enum class Shape { Round, Square };
+    QPixmap pictureOf(Shape shape, double size, int side, const QColor& fill) const;
     void stamp(Shape shape, std::span<const QPointF> centres, double size, const QColor& fill);
 
     QPainter& painter_;

@@ -182,6 +182,8 @@ void JointChainTool::bindAt(QPointF point) {
         nearest = distance(place, point);
         hit = {{ref, place}};
     }
+    if (hit.empty())
+        if (const auto joint = jointAt(point, kJointRadius)) return selectJoint(*joint);  // the next one to bind to
     if (selectedJoints().empty()) return;
     if (!hit.empty()) return bind(hit);
     lasso_ = {point};

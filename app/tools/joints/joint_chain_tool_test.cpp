@@ -54,6 +54,8 @@ TEST(JointChain, TurnsTheCagePointsThatAreBoundToIt) {
     session.click({80, 80});
     session.click({80, 80});  // off and on again
     EXPECT_EQ(session.rig().bindings.at(1).size(), 2u);
+    session.click({50, 90});
+    EXPECT_THAT(session.tool.selectedJoints(), ElementsAre(2)) << "the next joint to bind to";
 
     session.rigs.setPhase(RotationToolPhase::idle);
     const std::size_t before = session.steps();

@@ -6,7 +6,7 @@
 #include "app/document/commands/command_stack.h"
 #include "app/document/commands/move_mesh_vertex_command.h"
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
 #include "app/rig/ffd/ffd_basis_cache.h"
@@ -143,10 +143,12 @@ void MeshTool::paint(QPainter& painter) {
     const auto mesh = layer ? context_.document.meshes.of(*layer) : nullptr;
     if (mode_ == MeshToolMode::remesh || !mesh) return;
     const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer);
+    const QPointF origin = placement.toDocument({0, 0});
+    const QPointF right = placement.toDocument({1, 0}) - origin, down = placement.toDocument({0, 1}) - origin;
     const std::vector<float>& vertices = mesh->vertices();
     handles_.resize(vertices.size() / 2);
     for (std::size_t i = 0; i < handles_.size(); ++i)
-        handles_[i] = placement.toDocument({vertices[2 * i], vertices[2 * i + 1]});
+        handles_[i] = origin + double(vertices[2 * i]) * right + double(vertices[2 * i + 1]) * down;
 
     GizmoPainter gizmos(painter);
     const double radius = gizmos.tokens().tangentRadius;

@@ -19,7 +19,7 @@ TEST(RulerTicks, StandOnRoundNumbers) {
     EXPECT_EQ(rulerTicks(200, 0, 110).back().label, "0.5");
 }
 
-struct Rulers : EditingSession {
+struct Rulers : TestEditingSession {
     QWidget canvas;
     CanvasRulers rulers{context, canvas, [] {}};
     CanvasGuides& guides = document.part<CanvasGuides>();

@@ -60,6 +60,10 @@ void MarqueeSelectTool::press(const CanvasPointer& pointer) {
     start_ = documentPointUnder(session_.viewport, pointer.position);
     end_ = start_.value_or(QPointF());
     dragging_ = false;
+    edit().begin({}, [this] {
+        start_.reset();
+        notifyListeners();
+    });
 }
 
 void MarqueeSelectTool::move(const CanvasPointer& pointer) {
@@ -71,6 +75,7 @@ void MarqueeSelectTool::move(const CanvasPointer& pointer) {
 }
 
 void MarqueeSelectTool::release(const CanvasPointer& pointer) {
+    edit().commit();
     if (!start_) return;
     const QRectF rect = QRectF(*start_, end_).normalized();
     const bool wasDragged = std::exchange(dragging_, false);

@@ -30,7 +30,7 @@ struct SelectTools : testing::Test {
     }
     QPointF offset(int layer) { return session.document.layers.looks().offsetOf(layer).value(); }
 
-    EditingSession session;
+    TestEditingSession session;
     LayerPickTool picker{session.context};
     LayerMoveTool mover{session.context, picker};
     MarqueeSelectTool marquee{session.context, picker};
@@ -69,6 +69,13 @@ TEST_F(SelectTools, TheMarqueeAddsWhatLiesWhollyInside) {
     session.document.selection.setAll({});
     drag(marquee, {90, 90}, {240, 160});
     EXPECT_THAT(session.document.selection.selectedIds(), ElementsAre(1));
+
+    session.document.selection.setAll({});
+    marquee.press({.position = canvas({90, 90})});
+    marquee.move({.position = canvas({240, 160})});
+    marquee.edit().cancel();
+    marquee.release({.position = canvas({240, 160})});
+    EXPECT_TRUE(session.document.selection.selectedIds().empty());
 }
 
 }  // namespace

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/viewport.h"
 #include "app/rig/geometry/layer_geometry.h"

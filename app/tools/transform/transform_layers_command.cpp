@@ -3,7 +3,7 @@
 #include "app/animation/model/joint_rig_store.h"
 #include "app/document/commands/layer_changes.h"
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/rig/geometry/layer_geometry.h"
 
 namespace quillo {

@@ -11,7 +11,7 @@ namespace {
 
 using testing::ElementsAre;
 
-struct Head : EditingSession {
+struct Head : TestEditingSession {
     Head() {
         add(std::make_unique<PoseLayerNode>(LayerFields{.id = 1, .name = "Head"}));
         add(std::make_unique<ImageLayer>(LayerFields{.id = 2, .name = "Hair", .width = 40, .height = 40}));
@@ -48,6 +48,9 @@ TEST(PoseBindPickTool, picksLayersAndLeavesTheSelection) {
         layer.boundaryIndices = {0, 1, 2, 3};
         layer.setOutlineVertices({0, 0, 40, 0, 40, 40, 0, 40});
     }
+    LayerNode& pose = *session.document.layers.layerNodeById(1);  // over both
+    pose.boundaryIndices = {0, 1, 2, 3};
+    pose.setOutlineVertices({0, 0, 200, 0, 200, 40, 0, 40});
     session.document.selection.select(1);
     PoseBindPickTool tool(session.context);
     const auto& picks = session.context.part<PoseBindPicks>();

@@ -5,15 +5,21 @@
 #include <QPainter>
 
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/viewport.h"
+#include "app/rig/binding/layer_binding.h"
 #include "app/settings/theme/theme_tokens.h"
 
 namespace quillo {
 
 PoseBindPickTool::PoseBindPickTool(EditorContext& session)
-    : session_(session), picks_(session.part<PoseBindPicks>()), picker_(session.document) {
+    : session_(session),
+      picks_(session.part<PoseBindPicks>()),
+      picker_(session.document, [&document = session.document](int layer) {  // the pose layer itself lies over them all
+          const std::optional<int> pose = document.selection.firstId();
+          return pose && !layersToBind(document, {layer}, *pose).empty();
+      }) {
     clock_.start();
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/document/commands/layer_look_command.h"
 #include "app/document/model/document_state.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/mesh_store.h"
@@ -58,8 +59,27 @@ void ToggleBreakpointCommand::toggle() {
 void AddCageCommand::apply() {
     document_.part<MeshStore>().putCage(cage_);
     const LayerNode* layer = document_.layers.layerNodeById(cage_.layerId());
-    if (layerAs<PoseLayerNode>(layer) && document_.part<PoseKeyframeStore>().keyframesOf(layer->id).empty())
-        addBasePose();
+    if (!layerAs<PoseLayerNode>(layer)) return addLooks();
+    if (document_.part<PoseKeyframeStore>().keyframesOf(layer->id).empty()) addBasePose();
+}
+
+/// Without them the first expression that hides or shows the layer would do so for good.
+void AddCageCommand::addLooks() {
+    const int layer = cage_.layerId();
+    const LayerLookValues look = lookOfLayer(document_, layer);
+    auto& expressions = document_.part<ExpressionList>();
+    taughtExpressions_.clear();
+    for (const QString& id : expressions.ids()) {
+        if (expressions.findById(id)->appearance.visibility.get(layer)) continue;
+        taughtExpressions_.insert(id);
+        expressions.update(id, [&](ExpressionKeyframe& expression) {
+            expression.appearance.opacity.set(layer, look.opacity.value_or(1));
+            expression.appearance.visibility.set(layer, look.visible.value_or(true));
+            expression.appearance.blendMode.set(layer, look.blendMode.value_or(LayerBlendMode::normal));
+            expression.clipTargets.set(layer, look.clipTargets.value_or(std::vector<int>()));
+        });
+    }
+    expressions.ensureBaseDeltas(document_.part<MeshStore>(), document_.layers);  // transitions begin at them
 }
 
 void AddCageCommand::addBasePose() {
@@ -87,6 +107,15 @@ void AddCageCommand::undo() {
     if (baseExpression_) {
         auto& expressions = document_.part<ExpressionList>();
         if (const auto index = expressions.indexOf(baseExpression_->id)) expressions.removeAt(*index);
+    }
+    for (const QString& id : taughtExpressions_) {
+        document_.part<ExpressionList>().update(id, [layer = cage_.layerId()](ExpressionKeyframe& expression) {
+            expression.appearance.opacity.erase(layer);
+            expression.appearance.visibility.erase(layer);
+            expression.appearance.blendMode.erase(layer);
+            expression.clipTargets.erase(layer);
+            expression.deltas.erase(layer);
+        });
     }
     document_.part<MeshStore>().removeCage(cage_.id());
     deselectCagePoints(document_, cage_.layerId());

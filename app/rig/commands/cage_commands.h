@@ -75,7 +75,8 @@ private:
 };
 
 /// Stores a new cage. The first one of a pose layer comes with its pose "Base" and, in a document without
-/// expressions, with an expression to return to.
+/// expressions, with an expression to return to. With that of any other layer, the expressions that were made before it
+/// learn how the layer looks now.
 class AddCageCommand final : public DocumentCommand {
 public:
     AddCageCommand(DocumentState& document, Cage cage) : document_(document), cage_(std::move(cage)) {}
@@ -86,9 +87,11 @@ public:
 
 private:
     void addBasePose();
+    void addLooks();
 
     DocumentState& document_;
     const Cage cage_;
+    OrderedSet<QString> taughtExpressions_;
     // Kept for redo: later edits know them by their ids.
     std::optional<PoseKeyframe> basePose_;
     std::optional<ExpressionKeyframe> baseExpression_;

@@ -16,6 +16,8 @@ struct FitReport {
     double maxError = 0;
     int uncoveredCount = 0;   // vertices that no control point moves
     double uncoveredMax = 0;  // the farthest that one of those was to move
+
+    friend bool operator==(const FitReport&, const FitReport&) = default;
 };
 
 /// What edits of a cage ask of the engine: how the art follows a cage, and back. Lists of vertices are

@@ -43,6 +43,8 @@ public:
     struct LayerReports {
         int layerId = 0;
         Reports reports;
+
+        friend bool operator==(const LayerReports&, const LayerReports&) = default;
     };
     /// Of the cage edit made last.
     const std::optional<LayerReports>& latest() const { return latest_; }

@@ -293,8 +293,13 @@ TEST_F(RigCommandsTest, TheFirstCageOfAPoseLayerBringsItsBase) {
     EXPECT_EQ(document.part<ExpressionList>().expressions().size(), 1u);
 
     push(std::make_unique<AddCageCommand>(document, rowCage("second", kHead)));
+    document.layers.looks().flagOf(kFace, true).set(false);
     push(std::make_unique<AddCageCommand>(document, rowCage("third", kFace)));
     EXPECT_EQ(poses.keyframesOf(kHead).size(), 1u);
+    const bool* const visible = document.part<ExpressionList>().expressions()[0].appearance.visibility.get(kFace);
+    ASSERT_TRUE(visible) << "so that it can be returned to";
+    EXPECT_FALSE(*visible);
+    EXPECT_TRUE(document.part<ExpressionList>().expressions()[0].deltas.get(kFace)) << "so that transitions begin there";
 }
 
 TEST_F(RigCommandsTest, MovedCagePointsAreReportedAsShifts) {

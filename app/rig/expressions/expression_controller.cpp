@@ -1,5 +1,7 @@
 #include "app/rig/expressions/expression_controller.h"
 
+#include <algorithm>
+
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
@@ -60,6 +62,19 @@ bool ExpressionController::select(const QString& id) {
     session_.commands.push(std::make_unique<ApplyExpressionCommand>(document_, id));
     selected_ = id;
     notifyListeners();
+    return true;
+}
+
+bool ExpressionController::selectWithFace(const QString& id) {
+    if (!select(id)) return false;
+    auto& pairs = document_.part<PairList>();
+    const auto found = std::ranges::find(pairs.pairs(), id, &MatchedPair::exprId);
+    if (found == pairs.pairs().end()) return true;
+    const MatchedPair pair = *found;
+    if (!findMocapKeyframe(document_.part<MocapLibrary>(), pair.mocapId)) return true;
+    if (pair.group) pairs.armGroup(pair.group);
+    else pairs.armKeyframe(pair.mocapId);
+    showMocapKeyframe(session_, pair.mocapId);
     return true;
 }
 
@@ -127,8 +142,8 @@ const KeyframeGroup* ExpressionController::groupToPair() const {
 }
 
 bool ExpressionController::canPair() const {
-    const auto& pairs = document_.part<PairList>();
-    return selected() && (pairs.armedKeyframeId() || groupToPair());
+    const auto& keyframe = document_.part<PairList>().armedKeyframeId();
+    return selected() && (groupToPair() || (keyframe && findMocapKeyframe(document_.part<MocapLibrary>(), *keyframe)));
 }
 
 bool ExpressionController::pairSelection(const QString& name) {

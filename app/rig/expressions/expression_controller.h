@@ -21,6 +21,8 @@ public:
     const ExpressionKeyframe* selected() const;
     /// Selects an expression and puts it onto the rig, which can be undone.
     bool select(const QString& id);
+    /// Also shows the face that it is paired with, and arms that.
+    bool selectWithFace(const QString& id);
     void clearSelection();
 
     /// Keeps the rig's present state as an expression; gives its id. Without a name it gets the next free one.

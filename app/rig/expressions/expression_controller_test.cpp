@@ -23,7 +23,7 @@ namespace {
 
 constexpr int kHead = 1, kMouth = 2, kBrow = 3;
 
-struct Face : EditingSession {
+struct Face : TestEditingSession {
     MeshStore& cages = document.part<MeshStore>();
     ExpressionList& list = document.part<ExpressionList>();
     PairList& pairs = document.part<PairList>();
@@ -135,7 +135,7 @@ TEST(DrivenExpressions, LetGoOfWhatIsNotDrivenAnyMore) {
         std::vector<OrderedMap<QString, double>> driven;
         void forwardLiveDrive(const LiveDriveRequest& drive) override { driven.push_back(drive.expressions); }
     } rig;
-    EditingSession session;
+    TestEditingSession session;
     EditorContext context{session.document, session.pixels, session.images,   session.commands,
                           session.engine,   rig,            session.viewport, session.workspace};
     DrivenExpressions& expressions = context.part<DrivenExpressions>();

@@ -11,6 +11,7 @@
 #include "app/rig/relax/layer_shapes.h"
 #include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/library/mocap_library.h"
+#include "app/tracker/playback/mocap_controller.h"
 
 namespace quillo {
 
@@ -60,6 +61,14 @@ std::vector<QString> ungroupedKeyframeIds(const MocapLibrary& library) {
     for (const TrackedKeyframe& keyframe : library.data().keyframes)
         if (!grouped.contains(keyframe.id)) ids.push_back(keyframe.id);
     return ids;
+}
+
+void showMocapKeyframe(EditorContext& session, const QString& id) {
+    const TrackedKeyframe* const keyframe = findMocapKeyframe(session.document.part<MocapLibrary>(), id);
+    if (!keyframe) return;
+    TrackerFrame frame = keyframe->tracking.frame;
+    frame.label = keyframe->tracking.name;
+    session.part<MocapController>().setManualFrame(std::move(frame));
 }
 
 QString captureMocapKeyframe(EditorContext& session, const TrackerFrame& face, QString name) {

@@ -20,6 +20,9 @@ const KeyframeGroup* findKeyframeGroup(const MocapLibrary& library, const QStrin
 const KeyframeGroup* groupOfKeyframe(const MocapLibrary& library, const QString& keyframeId);
 std::vector<QString> ungroupedKeyframeIds(const MocapLibrary& library);
 
+/// Holds the session's tracker at that face. Nothing for one that is gone.
+void showMocapKeyframe(EditorContext& session, const QString& id);
+
 /// Keeps a tracked face together with the rig's present shape; gives its id.
 QString captureMocapKeyframe(EditorContext& session, const TrackerFrame& face, QString name);
 

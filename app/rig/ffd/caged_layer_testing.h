@@ -7,7 +7,7 @@
 
 namespace quillo {
 
-struct CagedLayer : EditingSession {
+struct CagedLayer : TestEditingSession {
     static constexpr int kLayer = 7;
     static constexpr int kSide = 11;  // vertices along each side of the mesh, 10 pixels apart
 

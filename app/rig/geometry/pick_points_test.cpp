@@ -13,7 +13,7 @@ namespace {
 constexpr int kLayer = 3;
 
 // A layer at (100, 50) with two cage points 10 pixels apart and a mesh, seen at twice its size.
-struct PickingSession : EditingSession {
+struct PickingSession : TestEditingSession {
     PickingSession() {
         add(std::make_unique<ImageLayer>(LayerFields{.id = kLayer, .width = 40, .height = 40, .x = 100, .y = 50}));
         document.part<MeshStore>().putCage(Cage("cage", kLayer, {{0, 0}, {10, 0}}, {{0, 1}}, {}, {}, {{0, 0}, {0, 2}}));

@@ -71,12 +71,16 @@ RigInputState::RigInputState(EditorContext& session)
       document_(session.document),
       packages_(document_.part<KeyPackageList>()),
       asked_(document_.part<KeyValues>()) {
-    session.part<EditorTicker>().add([this](const EditorTicker::Beat& beat) { return step(beat.stepMs); });
+    session.part<EditorTicker>().add([this](const EditorTicker::Beat& beat) { return step(beat.stepMs); },
+                                     [this] { return isMoving(); });
     session.part<LiveDriveTakers>().steerKeyPackages = [this](const auto& values, const auto& directions) {
         steer(values, directions);
     };
     listeners_.listen(packages_, [this] { forgetRemoved(); });
-    listeners_.listen(asked_, [this] { notifyListeners(); });
+    listeners_.listen(asked_, [this] {
+        session_.part<EditorTicker>().wake();
+        notifyListeners();
+    });
 }
 
 void RigInputState::reset() {
@@ -216,7 +220,9 @@ bool RigInputState::keyDown(const QString& key, bool reverse) {
     if (std::ranges::none_of(packages, [&](const KeyPackage& package) { return package.keys.contains(key); }))
         return false;
     heldKeys_.insert(key);
-    const auto pressed = heldChords(packages, heldKeys_, [](const KeyPackage& package) { return package.keys; });
+    // Another package that is held already isn't pressed again.
+    auto pressed = heldChords(packages, heldKeys_, [](const KeyPackage& package) { return package.keys; });
+    std::erase_if(pressed, [&](const KeyPackage& package) { return !package.keys.contains(key); });
     for (const KeyPackage& package : pressed) press(package, reverse);
     if (!pressed.empty()) notifyListeners();
     return true;
@@ -258,6 +264,7 @@ bool RigInputState::keyUp(const QString& key) {
 bool RigInputState::arrowDown(DirectionKey arrow) {
     if (steered_.empty()) return false;
     heldArrows_.insert(arrow);
+    session_.part<EditorTicker>().wake();
     return true;
 }
 
@@ -275,6 +282,11 @@ bool RigInputState::applyMouseDelta(QPointF pixels) {
         moveDirection(id, pixels / sensitivity);
     }
     return true;
+}
+
+void RigInputState::releaseAll() {
+    heldArrows_.clear();
+    while (!heldKeys_.empty()) keyUp(QString(*heldKeys_.begin()));
 }
 
 void RigInputState::clear() {
@@ -313,6 +325,13 @@ DirectionSlot RigInputState::nearestSlot(const KeyPackage& package) const {
 void RigInputState::steer(const OrderedMap<QString, double>& values, const OrderedMap<QString, QPointF>& directions) {
     for (const auto& [package, value] : values) asked_.setValue(package, value);
     for (const auto& [package, direction] : directions) asked_.setDirection(package, direction);
+}
+
+bool RigInputState::isMoving() const {
+    return (!heldArrows_.empty() && !steered_.empty()) ||
+           std::ranges::any_of(packages_.packages(), [this](const KeyPackage& package) {
+               return asked_.valueOf(package.id) != valueOf(package.id);
+           });
 }
 
 bool RigInputState::step(double milliseconds) {

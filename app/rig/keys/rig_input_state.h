@@ -52,7 +52,9 @@ public:
     bool arrowDown(DirectionKey arrow);
     bool arrowUp(DirectionKey arrow);
     bool applyMouseDelta(QPointF pixels);
-    /// Lets go of everything at once.
+    /// As if every key was let go.
+    void releaseAll();
+    /// Also takes back what keys have switched on.
     void clear();
 
     /// Whether keys move the rig while it is authored.
@@ -83,6 +85,7 @@ private:
     void press(const KeyPackage& package, bool reverse);
     bool isOthersOwn(const QString& expressionId) const;
     void moveDirection(const QString& package, QPointF way);
+    bool isMoving() const;
 
     EditorContext& session_;
     DocumentState& document_;

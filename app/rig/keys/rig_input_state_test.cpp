@@ -17,7 +17,7 @@ using testing::ElementsAre;
 
 namespace {
 
-struct Keyboard : EditingSession {
+struct Keyboard : TestEditingSession {
     KeyPackageList& packages = document.part<KeyPackageList>();
     KeyValues& asked = document.part<KeyValues>();
     RigInputState& keys = context.part<RigInputState>();
@@ -64,6 +64,16 @@ TEST(RigInputState, TheLongestChordAnswers) {
     EXPECT_EQ(board.asked.valueOf("ba"), 1);
     board.keys.keyUp(QStringLiteral("b"));
     EXPECT_EQ(board.asked.valueOf("ab"), 0);
+    board.keys.releaseAll();
+
+    board.put({{.id = "t", .keys = {"a"}, .gesture = KeyGesture::toggle}, {.id = "h", .keys = {"b"}}});
+    board.keys.keyDown(QStringLiteral("a"), false);
+    board.keys.keyDown(QStringLiteral("b"), false);
+    EXPECT_EQ(board.asked.valueOf("t"), 1) << "it was held, not pressed again";
+    EXPECT_EQ(board.asked.valueOf("h"), 1);
+    board.keys.releaseAll();
+    EXPECT_EQ(board.asked.valueOf("t"), 1) << "it stays on";
+    EXPECT_EQ(board.asked.valueOf("h"), 0);
 
     const auto clip = [](const char* id, const char* hotkey, bool enabled = true) {
         return AnimationClip{.id = id, .keys = {{}}, .triggerSettings = {.type = AnimTrigger::hotkey, .hotkey = hotkey},

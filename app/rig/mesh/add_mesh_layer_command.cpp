@@ -4,7 +4,7 @@
 
 #include "app/document/commands/layer_changes.h"
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/engine/context/editor_context.h"
 #include "app/rig/mesh/layer_mesh_sync.h"
 #include "app/rig/model/mesh_store.h"
@@ -24,6 +24,7 @@ AddMeshLayerCommand::AddMeshLayerCommand(EditorContext& context, std::unique_ptr
 }
 
 void AddMeshLayerCommand::apply() {
+    selectedBefore_ = context_.document.selection.selectedIds();
     layer_ ? insert() : removal_.putBack();
     for (const auto& binding : bindings_) binding->apply();
 }
@@ -44,6 +45,7 @@ void AddMeshLayerCommand::insert() {
 void AddMeshLayerCommand::undo() {
     for (auto binding = bindings_.rbegin(); binding != bindings_.rend(); ++binding) (*binding)->undo();
     removal_.remove(layerId_);
+    context_.document.selection.setAll(selectedBefore_);
 }
 
 OrderedSet<int> AddMeshLayerCommand::affectedLayerIds() const {

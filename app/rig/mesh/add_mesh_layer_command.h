@@ -29,6 +29,7 @@ private:
 
     EditorContext& context_;
     const int layerId_;
+    OrderedSet<int> selectedBefore_;
     // Until the first apply.
     std::unique_ptr<LayerNode> layer_;
     HuggingMesh mesh_;

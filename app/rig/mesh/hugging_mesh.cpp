@@ -9,7 +9,7 @@
 #include "app/base/background.h"
 #include "app/base/log.h"
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 
 namespace quillo {
 

@@ -1,7 +1,7 @@
 #include "app/rig/mesh/layer_mesh_sync.h"
 
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/engine/session/engine_session_holder.h"
 
 namespace quillo {

@@ -42,6 +42,7 @@ struct DiscSession : PictureSession {
 TEST(MeshLayerBuilder, MakesAPoseLayerThatItsLayersFollow) {
     DiscSession session;
     const Json before = documentToJson(*session.document.layers.document());
+    session.document.selection.setAll({2, 1});
     ASSERT_TRUE(QCoro::waitFor(session.builder.buildPoseLayer({1, 2, 77}, kSpacing)));
     const LayerNode& pose = session.newest();
     const int id = pose.id;
@@ -64,6 +65,7 @@ TEST(MeshLayerBuilder, MakesAPoseLayerThatItsLayersFollow) {
     EXPECT_EQ(documentToJson(*session.document.layers.document()), before);
     EXPECT_FALSE(session.document.meshes.of(id));
     EXPECT_TRUE(session.posesOf(1).empty());
+    EXPECT_EQ(session.document.selection.selectedIds(), (OrderedSet<int>{2, 1})) << "to be built once more";
     session.commands.redo();
     EXPECT_EQ(session.newest().id, id);
     EXPECT_EQ(session.document.meshes.of(id)->vertices(), vertices);

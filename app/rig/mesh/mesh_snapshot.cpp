@@ -2,7 +2,7 @@
 
 #include "app/document/commands/layer_changes.h"
 #include "app/document/model/document_state.h"
-#include "app/document/model/layer_geometry.h"
+#include "app/document/model/layer_outline.h"
 #include "app/engine/context/editor_context.h"
 #include "app/rig/mesh/adaptive_mesh.h"
 #include "app/rig/mesh/layer_mesh_sync.h"

@@ -7,7 +7,7 @@
 namespace quillo {
 
 /// A session to which a test adds image layers with pixels and the mesh that every layer has at first.
-struct PictureSession : EditingSession {
+struct PictureSession : TestEditingSession {
     const EngineWorkerService workers{builtEnginePath()};
 
     /// A white disc that fills the layer, in `pixelSize` pixels along each side.

@@ -39,7 +39,7 @@ bool isPoseLayer(const DocumentState& document, std::optional<int> layer) {
     return layer && layerAs<PoseLayerNode>(document.layers.layerNodeById(*layer));
 }
 
-QString mirrorName(const QString& name) { return QStringLiteral("Mirror of %1").arg(name); }
+QString mirrorName(const QString& name) { return poseMessages().mirrorOfName(name); }
 
 }  // namespace
 

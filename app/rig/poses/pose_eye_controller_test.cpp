@@ -21,7 +21,7 @@ namespace {
 constexpr int kHead = 1, kFace = 2, kEye = 3;
 
 /// A pose layer with a square cage that the face rides on, and an eye.
-struct HeadRig : EditingSession {
+struct HeadRig : TestEditingSession {
     MeshStore& cages = document.part<MeshStore>();
     PoseKeyframeStore& poses = document.part<PoseKeyframeStore>();
     EyeKeyframeStore& eyes = document.part<EyeKeyframeStore>();
@@ -171,7 +171,7 @@ TEST(DirectionHull, HoldsPointsBetweenTheKeyframes) {
 }
 
 TEST(ManualHeadPose, BeginsWhereTheTrackerHadTheHead) {
-    EditingSession session;
+    TestEditingSession session;
     ManualHeadPose& head = session.context.part<ManualHeadPose>();
     EXPECT_FALSE(head.transform());
     head.setHeadPose(TrackerFrame::kIdentity, {.yaw = 0.4, .pitch = 0.2, .roll = 0});

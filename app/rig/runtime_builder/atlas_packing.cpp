@@ -92,11 +92,11 @@ void renderAtlas(const AtlasShelf& shelf, bool withNormals, AtlasChunk& into) {
     AtlasChunk::Atlas& atlas = into.atlases.emplace_back();
     atlas.w = int(std::bit_ceil(unsigned(shelf.usedWidth)));
     atlas.h = int(std::bit_ceil(unsigned(shelf.usedHeight)));
-    atlas.colour = QByteArray(4 * qsizetype(atlas.w) * atlas.h, '\0');
-    if (withNormals) atlas.depth = QByteArray(atlas.colour.size(), '\0');
+    atlas.color = QByteArray(4 * qsizetype(atlas.w) * atlas.h, '\0');
+    if (withNormals) atlas.depth = QByteArray(atlas.color.size(), '\0');
     for (const auto& [picture, x, y] : shelf.placements) {
         LayerChunk& layer = *picture.layer;
-        copyRows(layer.texture, layer.texW, layer.texH, atlas.colour, atlas.w, x, y);
+        copyRows(layer.texture, layer.texW, layer.texH, atlas.color, atlas.w, x, y);
         layer.texture.clear();
         if (picture.normals) {
             copyRows(picture.normals->pixels, layer.texW, layer.texH, atlas.depth, atlas.w, x, y);

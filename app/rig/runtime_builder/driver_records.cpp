@@ -34,6 +34,22 @@ std::optional<Value> valueOf(const OrderedMap<int, Value>& values, int layer) {
     return value ? std::optional(*value) : std::nullopt;
 }
 
+/// What a keyframe changes of the layers that ride on its pose. A value that all keyframes share is the layer's own:
+/// the artist, expressions and clips may still change it.
+template <class Value>
+std::map<int, Value> changedByPoses(const std::vector<PoseKeyframe>& keyframes, const PoseKeyframe& keyframe,
+                                    OrderedMap<int, Value> LayerAppearance::*values) {
+    std::map<int, Value> changed;
+    for (const auto& [layer, value] : keyframe.appearance.*values) {
+        const auto differs = [values, layer = layer, value = value](const PoseKeyframe& other) {
+            const Value* const its = (other.appearance.*values).get(layer);
+            return its && *its != value;
+        };
+        if (std::ranges::any_of(keyframes, differs)) changed[layer] = value;
+    }
+    return changed;
+}
+
 std::vector<int> ascendingIds(const std::vector<LayerChunk>& layers) {
     std::vector<int> ids;
     for (const LayerChunk& layer : layers) ids.push_back(layer.id);
@@ -56,11 +72,12 @@ std::vector<PoseChunk> poseRecords(const PoseKeyframeStore& poses, const std::ve
     std::vector<PoseChunk> records;
     for (const int layer : ascendingIds(layers)) {
         PoseChunk record{layer, {}};
-        for (const PoseKeyframe& keyframe : poses.keyframesOf(layer)) {
-            const LayerAppearance& look = keyframe.appearance;
+        const std::vector<PoseKeyframe>& keyframes = poses.keyframesOf(layer);
+        for (const PoseKeyframe& keyframe : keyframes)
             record.keyframes.push_back({keyframe.dir, keyframe.roll, keyframe.deltas, sorted(keyframe.overrides),
-                                        sorted(look.opacity), sorted(look.visibility), sorted(look.blendMode)});
-        }
+                                        changedByPoses(keyframes, keyframe, &LayerAppearance::opacity),
+                                        changedByPoses(keyframes, keyframe, &LayerAppearance::visibility),
+                                        changedByPoses(keyframes, keyframe, &LayerAppearance::blendMode)});
         if (!record.keyframes.empty()) records.push_back(std::move(record));
     }
     return records;

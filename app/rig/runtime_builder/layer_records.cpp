@@ -132,7 +132,7 @@ private:
         if (std::max(record.texW, record.texH) > kLargestPictureSide)
             throw RuntimeBlobError(
                 documentMessages().layerLayerIsAWidthHeightPicture(record.name, record.texW, record.texH));
-        if (isGathered) record.texture = gathered->second.colour;
+        if (isGathered) record.texture = gathered->second.color;
     }
 
     void addCage(LayerChunk& record) {

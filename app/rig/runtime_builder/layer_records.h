@@ -20,7 +20,7 @@ struct FfdBasis;
 struct LayerPayloads {
     struct Picture {
         std::shared_ptr<const LayerPixelRecord> record;  // that it was read from
-        QByteArray colour{};
+        QByteArray color{};
         QByteArray normalMap{};  // as large as `colour`, or empty
     };
     std::map<int, Picture> pictures{};

@@ -54,9 +54,9 @@ TEST(PackAtlases, TallestFirstAndLargeOnesStay) {
     EXPECT_EQ(std::pair(placement.top * 64, placement.bottom * 64), std::pair(2., 22.));
     EXPECT_TRUE(placement.hasDepth);
     const auto at = [](const QByteArray& bytes, int x, int y) { return bytes[4 * (y * 4096 + x)]; };
-    EXPECT_EQ(at(atlas.colour, 20, 2), 4);
-    EXPECT_EQ(at(atlas.colour, 19, 2), 0);
-    EXPECT_EQ(at(atlas.colour, 24, 21), 4);
+    EXPECT_EQ(at(atlas.color, 20, 2), 4);
+    EXPECT_EQ(at(atlas.color, 19, 2), 0);
+    EXPECT_EQ(at(atlas.color, 24, 21), 4);
     EXPECT_EQ(at(atlas.depth, 20, 2), 'n');
     EXPECT_EQ(at(atlas.depth, 2, 2), 0);
 

@@ -9,7 +9,7 @@ namespace quillo {
 
 /// A face of a few layers, each with a mesh of 5 x 5 vertices:
 ///   head (a pose layer) · features [nose, brow] · eyes (one image of ear and brow) · ear · face
-struct RiggedDocument : EditingSession {
+struct RiggedDocument : TestEditingSession {
     enum Layer : int { kFace = 1, kNose, kBrow, kEar, kHead, kEyes, kFeatures = 10 };
     static constexpr int kSide = 40;
 

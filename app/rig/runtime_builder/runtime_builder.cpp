@@ -161,20 +161,20 @@ Task<std::optional<LayerPayloads>> RuntimeModelBuilder::gatherPayloads() {
         if (missing == records.end()) break;
         const int layer = missing->first;
         Task<LayerPixelStore::RawPixels> reading = pixels_.read(layer);
-        LayerPixelStore::RawPixels colour;
+        LayerPixelStore::RawPixels color;
         try {
-            colour = co_await std::move(reading);
+            color = co_await std::move(reading);
         } catch (const DamagedPixelsError&) {
         }
         if (!isStillOpen()) co_return std::nullopt;
         const LayerNode* const node = document_.layers.layerNodeById(layer);
         if (!node) continue;
-        const LayerPixelRecordPtr record = colour.record;
+        const LayerPixelRecordPtr record = color.record;
         if (!record) throw RuntimeBlobError(documentMessages().thePictureOfLayerIsDamaged(node->name));
         Task<QByteArray> cutting = normalMapOf(document_, layer, {record->width(), record->height()});
         QByteArray normalMap = co_await std::move(cutting);
         if (!isStillOpen()) co_return std::nullopt;
-        payloads.pictures[layer] = {record, std::move(colour.bytes), std::move(normalMap)};
+        payloads.pictures[layer] = {record, std::move(color.bytes), std::move(normalMap)};
     }
 
     for (const Cage* cage : document_.part<MeshStore>().cagesByLayer())

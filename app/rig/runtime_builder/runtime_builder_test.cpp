@@ -23,6 +23,7 @@ namespace quillo {
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::SizeIs;
 using Vantor::Core::ModelData;
 
 namespace {
@@ -48,7 +49,12 @@ struct FullRig : RiggedDocument {
         left.deltas = Offsets(4, {-6, 0});
         left.overrides[kNose] = Offsets(4, {-1, 0});
         left.appearance.blendMode[kNose] = LayerBlendMode::screen;
+        left.appearance.opacity[kNose] = 0.8;
         document.part<PoseKeyframeStore>().add(kHead, left);
+        PoseKeyframe right = left;
+        right.dir = {1, 0};
+        right.appearance.opacity[kNose] = 0.3;
+        document.part<PoseKeyframeStore>().add(kHead, right);
         document.part<PoseKeyframeStore>().add(99, left);  // no such layer: the engine would refuse the model
         EyeKeyframe up;
         up.gaze = {0, -1};
@@ -157,6 +163,8 @@ TEST(RuntimeModelBuilder, LiveModelHoldsTheWholeRigAndNoPictures) {
 
     ASSERT_EQ(model.poseSets.size(), 1u);
     EXPECT_EQ(model.poseSets[0].keyframes[0].overrides[0].key, rig.kNose);
+    EXPECT_THAT(model.poseSets[0].keyframes[0].opacity, SizeIs(1));
+    EXPECT_THAT(model.poseSets[0].keyframes[0].blend, IsEmpty()) << "the same in all poses: no pose changes it";
     ASSERT_EQ(model.eyeSets.size(), 1u);
     EXPECT_FLOAT_EQ(model.eyeSets[0].keyframes[0].gy, -1);
 
@@ -182,8 +190,8 @@ TEST(RuntimeModelBuilder, LiveModelHoldsTheWholeRigAndNoPictures) {
 
 TEST(RuntimeModelBuilder, ExportedModelPlaysWithItsPictures) {
     FullRig rig;
-    const QByteArray colour = picture(40, 40, 1);
-    rig.pixels.put(rig.kFace, colour, 40, 40);
+    const QByteArray color = picture(40, 40, 1);
+    rig.pixels.put(rig.kFace, color, 40, 40);
     rig.pixels.put(rig.kNose, picture(10, 20, 60), 10, 20);
     rig.document.layers.looks().lightModeOf(rig.kNose).set(LayerLight::flat);
     QImage baked(200, 100, QImage::Format_RGBA8888);
@@ -210,8 +218,8 @@ TEST(RuntimeModelBuilder, ExportedModelPlaysWithItsPictures) {
         const auto first = atlas.depth.begin() + std::ptrdiff_t(firstPixelOf(layer));
         return std::vector(first, first + 4);
     };
-    const QByteArray firstRow(reinterpret_cast<const char*>(&atlas.colour[firstPixelOf(rig.kFace)]), 160);
-    EXPECT_EQ(firstRow, colour.first(160));
+    const QByteArray firstRow(reinterpret_cast<const char*>(&atlas.color[firstPixelOf(rig.kFace)]), 160);
+    EXPECT_EQ(firstRow, color.first(160));
     EXPECT_THAT(normal(rig.kFace), ElementsAre(2, 3, 5, 40)) << "scaled by the depth";
     EXPECT_THAT(normal(rig.kNose), ElementsAre(128, 128, 255, 40)) << "flat light";
 

@@ -26,7 +26,7 @@ namespace {
 constexpr int kMouth = 1, kBrow = 2;
 
 /// A rig with four expressions, each paired with two faces that are like each other.
-struct Lesson : EditingSession {
+struct Lesson : TestEditingSession {
     const EngineWorkerService workers{builtEnginePath()};
     WeightSmoothingSettings smoothing;
     KernelSchema schema{.source = "arkit", .features = {"jawOpen", "browUp"}, .cloudPoints = 3};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
@@ -15,6 +16,7 @@ namespace quillo {
 namespace {
 
 constexpr double kDurationMs = 1000;
+const QString kBase = QStringLiteral("Base");
 
 using Curves = OrderedMap<QString, TimingCurve> ExpressionKeyframe::*;
 
@@ -36,11 +38,14 @@ TransitionEditor::TransitionEditor(EditorContext& session)
       document_(session.document),
       expressions_(session.part<ExpressionController>()),
       endNudge_("TransitionEditor: wheel", std::chrono::milliseconds(500), [this] { commitEdit(); }) {
-    session.part<EditorTicker>().add([this](const EditorTicker::Beat& beat) { return advance(beat.stepMs); });
+    session.part<EditorTicker>().add([this](const EditorTicker::Beat& beat) { return advance(beat.stepMs); },
+                                     [this] { return isPlaying_; });
     listeners_.listen(document_.part<ExpressionList>(), [this] {
         if (isPreviewing_) showPreview();
         notifyListeners();
     });
+    listeners_.listen(expressions_, [this] { followSelection(); });
+    followSelection();
 }
 
 void TransitionEditor::reset() {
@@ -58,14 +63,26 @@ void TransitionEditor::reset() {
 const ExpressionKeyframe* TransitionEditor::target() const {
     const auto& list = document_.part<ExpressionList>();
     if (const ExpressionKeyframe* chosen = target_ ? list.findById(*target_) : nullptr) return chosen;
-    return list.expressions().empty() ? nullptr : &list.expressions().front();
+    const auto& expressions = list.expressions();
+    const auto first =
+        std::ranges::find_if(expressions, [](const ExpressionKeyframe& other) { return other.name != kBase; });
+    if (first != expressions.end()) return &*first;
+    return expressions.empty() ? nullptr : &expressions.front();
 }
 
 const ExpressionKeyframe* TransitionEditor::source() const {
     const auto& list = document_.part<ExpressionList>();
     if (source_) return list.findById(*source_);
-    const auto base = std::ranges::find(list.expressions(), QStringLiteral("Base"), &ExpressionKeyframe::name);
+    const auto base = std::ranges::find(list.expressions(), kBase, &ExpressionKeyframe::name);
     return base == list.expressions().end() ? nullptr : &*base;
+}
+
+/// Into the expression that was selected, unless the transition already has it at one of its ends.
+void TransitionEditor::followSelection() {
+    const ExpressionKeyframe* const selected = expressions_.selected();
+    const QString id = selected ? selected->id : QString();
+    if (std::exchange(selected_, id) == id || !selected || selected == source() || selected == target()) return;
+    selectPair(std::nullopt, id);
 }
 
 void TransitionEditor::selectPair(std::optional<QString> source, const QString& target) {
@@ -252,7 +269,7 @@ void TransitionEditor::jumpToEnd(int end) {
     isPlaying_ = false;
     if (hasPair()) {
         const QString shown = (end != 0) != isReversed_ ? target()->id : source()->id;
-        expressions_.select(shown);
+        expressions_.selectWithFace(shown);
         progress_ = end;
         isPreviewing_ = true;
     }
@@ -264,6 +281,7 @@ void TransitionEditor::togglePlay() {
     if (!hasPair()) return;
     if (progress_ >= 1) progress_ = 0;
     isPlaying_ = true;
+    session_.part<EditorTicker>().wake();
     previewAt(progress_);
 }
 

@@ -19,14 +19,15 @@ struct ExpressionKeyframe;
 
 /// The transition that the artist works on: `session.part<TransitionEditor>()`. Its curves belong to the expression that
 /// it leads to, the target. Until a source is chosen they hold for coming from anywhere, and "Base" is shown as the source.
-/// Both directions of a pair have the same curves.
+/// Both directions of a pair have the same curves. It follows the artist to another expression.
 class TransitionEditor final : public ChangeNotifier, public EditorPart {
 public:
     explicit TransitionEditor(EditorContext& session);
 
     // ---- What is worked on ----
 
-    /// The first expression until one was chosen; null without any. Until the next edit, as all records here.
+    /// The first expression besides "Base" until one was chosen; null without any. Valid until the next edit, as all
+    /// records here.
     const ExpressionKeyframe* target() const;
     /// The chosen source, else "Base"; null when there is neither.
     const ExpressionKeyframe* source() const;
@@ -89,6 +90,7 @@ public:
     void dispose() override { commitEdit(); }
 
 private:
+    void followSelection();
     void edit(const std::function<void(ExpressionKeyframe&)>& change);
     void mirrorPair(const ExpressionKeyframe& target);
     bool advance(double milliseconds);
@@ -99,6 +101,7 @@ private:
     ExpressionController& expressions_;
     std::optional<QString> target_;
     std::optional<QString> source_;
+    QString selected_;  // the artist's expression at last
     TransitionChannel channel_ = TransitionChannel::cage;
     double progress_ = 0;
     bool isPreviewing_ = false;

@@ -6,6 +6,7 @@
 #include "app/engine/context/editing_session_testing.h"
 #include "app/engine/live/editor_ticker.h"
 #include "app/engine/session/live_drive_request.h"
+#include "app/rig/expressions/expression_controller.h"
 #include "app/rig/model/expressions/expression_list.h"
 
 namespace quillo {
@@ -20,7 +21,7 @@ struct RecordingRig : StillLiveRig {
     void forwardLiveDrive(const LiveDriveRequest& drive) override { driven = drive.expressions; }
 };
 
-struct Studio : EditingSession {
+struct Studio : TestEditingSession {
     RecordingRig rig;
     EditorContext context{document, pixels, images, commands, engine, rig, viewport, workspace};
     ExpressionList& list = document.part<ExpressionList>();
@@ -96,6 +97,21 @@ TEST(TransitionEditor, AWheelBurstIsOneStepWhateverComesNext) {
     studio.editor.selectPair(std::nullopt, QStringLiteral("wink"));
     EXPECT_EQ(studio.steps(), 1u);
     EXPECT_DOUBLE_EQ(*studio.of("smile").clipThreshold, 0.52);
+}
+
+TEST(TransitionEditor, FollowsTheArtistToAnotherExpression) {
+    Studio studio;
+    auto& expressions = studio.context.part<ExpressionController>();
+    const auto target = [&] { return studio.editor.target()->id; };
+    expressions.select("wink");
+    EXPECT_EQ(target(), "wink");
+    studio.editor.jumpToEnd(0);
+    EXPECT_EQ(expressions.selected()->id, "base");
+    EXPECT_EQ(target(), "wink") << "the beginning is a part of it";
+    studio.editor.selectPair(QStringLiteral("wink"), QStringLiteral("base"));
+    expressions.select("smile");
+    EXPECT_EQ(target(), "smile");
+    EXPECT_EQ(studio.editor.source()->id, "base");
 }
 
 TEST(TransitionEditor, PlaysItOnTheRig) {

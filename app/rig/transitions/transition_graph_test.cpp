@@ -66,7 +66,7 @@ TEST(ExpressionMap, LaysLikeFacesNearEachOther) {
 }
 
 TEST(TransitionGraphService, FindsWhatPerformersDoInTheirTakes) {
-    EditingSession session;
+    TestEditingSession session;
     session.add(std::make_unique<ImageLayer>(LayerFields{.id = 1}));
     auto& cages = session.document.part<MeshStore>();
     cages.putCage(Cage("c", 1, {{0, 0}, {9, 0}}, {{0, 1}}, {}, {}));

@@ -10,7 +10,7 @@
 #include "app/base/json_fwd.h"
 #include "app/base/ordered_map.h"
 #include "app/base/ordered_set.h"
-#include "app/base/tool_enums.h"
+#include "app/base/layer_enums.h"
 
 namespace quillo {
 

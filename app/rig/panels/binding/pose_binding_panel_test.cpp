@@ -13,7 +13,7 @@ namespace {
 using testing::ElementsAre;
 
 TEST(PoseBindingPanel, bindsWhatIsSelectedOrPicked) {
-    EditingSession session;
+    TestEditingSession session;
     useBuiltAssets();
     session.add(std::make_unique<PoseLayerNode>(LayerFields{.id = 1, .name = "Head"}));
     session.add(std::make_unique<ImageLayer>(LayerFields{.id = 2, .name = "Hair"}));

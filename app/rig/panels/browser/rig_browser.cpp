@@ -25,6 +25,7 @@
 #include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/playback/mocap_controller.h"
+#include "app/ui/kit/busy.h"
 #include "app/ui/kit/marks.h"
 #include "app/ui/kit/row.h"
 #include "app/ui/kit/segmented.h"
@@ -81,13 +82,15 @@ void RigBrowser::watchAll() {
         const KeyPackage* const package = keys.selectedPackage();
         return package ? package->id : QString();
     };
-    watch(keys, [this, selectedPackage, shown = selectedPackage()] {
-        if (selectedPackage() != shown) requestRebuild();
+    shownPackage_ = selectedPackage();
+    watch(keys, [this, selectedPackage] {
+        if (selectedPackage() != shownPackage_) requestRebuild();
     });
     auto& mocap = session_.part<MocapController>();
     watch(mocap.revision());
-    watch(mocap, [this, &mocap, shown = mocap.mode()] {
-        if (mocap.mode() != shown) requestRebuild();
+    shownSource_ = mocap.mode();
+    watch(mocap, [this, &mocap] {
+        if (mocap.mode() != shownSource_) requestRebuild();
     });
 }
 
@@ -115,8 +118,7 @@ View RigBrowser::list(Entries entries) {
     if (entries.empty()) {
         const QString query = search_.text().trimmed();
         const QString text = query.isEmpty() ? poseMessages().noKeyframesYet() : poseMessages().noKeyframesMatchQuery(query);
-        return column({.padding = theme.spacing.sm},
-                      {view<KText>({.text = text, .style = &TextStyleSet::smallMuted, .maxLines = 0})});
+        return view<KEmptyState>({.icon = query.isEmpty() ? Icon("smile") : Icon("search"), .message = text});
     }
     const auto shown = std::make_shared<const Entries>(std::move(entries));
     return view<LazyList>({.count = int(shown->size()),

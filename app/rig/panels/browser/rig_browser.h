@@ -5,6 +5,7 @@
 
 #include "app/base/enum_names.h"
 #include "app/rig/panels/parts/entry_menu.h"
+#include "app/tracker/playback/mocap_controller.h"
 #include "app/ui/kit/text_controller.h"
 #include "app/ui/view/panel.h"
 
@@ -57,6 +58,8 @@ private:
     DocumentState& document_;
     RigBrowserKind kind_ = RigBrowserKind::all;
     TextController search_;
+    QString shownPackage_;
+    MocapSourceMode shownSource_ = MocapSourceMode::manual;
 };
 
 }  // namespace quillo

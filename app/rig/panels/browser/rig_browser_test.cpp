@@ -13,7 +13,7 @@
 namespace quillo {
 namespace {
 
-struct Rig : EditingSession {
+struct Rig : TestEditingSession {
     Rig() {
         useBuiltAssets();
         document.part<ExpressionList>().add({.id = "smile", .name = "Smile"});

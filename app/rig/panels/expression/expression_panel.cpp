@@ -75,6 +75,10 @@ View ExpressionPanel::build() {
     watch(library_);
     watch(trainer_);
     watch(session_.part<ExpressionThumbnails>());
+    shownFace_ = hasFace();
+    watch(mocap_, [this] {  // it also tells of every frame
+        if (hasFace() != shownFace_) requestRebuild();
+    });
     return view<KToolCard>({.title = poseMessages().expression(),
                             .key = "expression",
                             .sections = {trainingSection(), expressionSection(), faceSection(), pairSection()}});
@@ -176,6 +180,12 @@ void ExpressionPanel::showExpressionMenu(const QString& id, QPoint at) {
 
 // ---- A performer's faces ----
 
+/// Nothing is tracked before the first frame.
+bool ExpressionPanel::hasFace() const {
+    const TrackerFrame& frame = *mocap_.currentFrame();
+    return !frame.blendShapes.empty() || !frame.points.empty();
+}
+
 std::vector<ExpressionPanel::FaceRow> ExpressionPanel::faceRows() const {
     std::vector<FaceRow> rows;
     for (const KeyframeGroup& group : library_.data().groups) {
@@ -199,7 +209,9 @@ View ExpressionPanel::faceSection() {
         .footer = view<KTextFieldRow>({.value = nextMocapKeyframeName(library_.data()),
                                        .hint = poseMessages().keyframeName(),
                                        .button = poseMessages().capture(),
-                                       .buttonTooltip = poseMessages().bindTheCurrentMocapFrameAndCage(),
+                                       .buttonTooltip = hasFace() ? poseMessages().bindTheCurrentMocapFrameAndCage()
+                                                                  : trackerMessages().connectPhone(),
+                                       .enabled = hasFace(),
                                        .onSubmit =
                                            [this](const QString& name) {
                                                captureMocapKeyframe(session_, *mocap_.currentFrame(), name);
@@ -257,7 +269,7 @@ View ExpressionPanel::faceThumbnail(const TrackedKeyframe& keyframe) const {
 
 void ExpressionPanel::armKeyframe(const QString& id) {
     pairs_.armKeyframe(id);
-    showFace(id);
+    showMocapKeyframe(session_, id);
     setFocusOn(Focus::mocap);
 }
 
@@ -266,16 +278,8 @@ void ExpressionPanel::armGroup(const QString& id) {
     if (!group) return;
     const QString first = group->members.empty() ? QString() : group->members.front();
     pairs_.armGroup(id);
-    showFace(first);
+    showMocapKeyframe(session_, first);
     setFocusOn(Focus::mocap);
-}
-
-void ExpressionPanel::showFace(const QString& keyframeId) {
-    if (const TrackedKeyframe* keyframe = findMocapKeyframe(library_, keyframeId)) {
-        TrackerFrame frame = keyframe->tracking.frame;
-        frame.label = keyframe->tracking.name;
-        mocap_.setManualFrame(std::move(frame));
-    }
 }
 
 // ---- Pairs ----
@@ -327,7 +331,7 @@ void ExpressionPanel::selectPair(const QString& key) {
     expressions_.select(pair.exprId);
     if (pair.group) pairs_.armGroup(pair.group);
     else pairs_.armKeyframe(pair.mocapId);
-    showFace(pair.mocapId);
+    showMocapKeyframe(session_, pair.mocapId);
     focusedPair_ = key;
     setFocusOn(Focus::pair);
 }

@@ -44,13 +44,13 @@ private:
     View pairRow(const QString& key);
     View faceThumbnail(const TrackedKeyframe& keyframe) const;
     std::vector<FaceRow> faceRows() const;
+    bool hasFace() const;
 
     void selectExpression(const QString& id);
     void showExpressionMenu(const QString& id, QPoint at);
     void armKeyframe(const QString& id);
     void armGroup(const QString& id);
     void selectPair(const QString& key);
-    void showFace(const QString& keyframeId);
 
     void setFocusOn(Focus focus);
     QString focusDescription() const;
@@ -64,6 +64,7 @@ private:
     MocapLibrary& library_;
     PairList& pairs_;
     Focus focus_ = Focus::none;
+    bool shownFace_ = false;
     QString focusedPair_;  // the id of its group, or of its keyframe
     OrderedSet<QString> openGroups_;
 };

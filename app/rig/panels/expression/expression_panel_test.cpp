@@ -8,13 +8,14 @@
 #include "app/rig/model/kernel/pair_list.h"
 #include "app/rig/panels/expression/keyframes_panel.h"
 #include "app/tracker/library/mocap_library.h"
+#include "app/tracker/playback/mocap_controller.h"
 #include "app/ui/kit/panel_testing.h"
 
 namespace quillo {
 namespace {
 
 TEST(ExpressionPanel, pairsACapturedFaceWithAnExpression) {
-    EditingSession session;
+    TestEditingSession session;
     useBuiltAssets();
     ExpressionPanel panel(session.context);
     ShownPanel shown(panel, {900, 360});
@@ -22,6 +23,10 @@ TEST(ExpressionPanel, pairsACapturedFaceWithAnExpression) {
 
     shown.type("Keyframe name", "Grin");
     EXPECT_TRUE(shown.says("Grin"));
+    shown.press("Capture");
+    EXPECT_TRUE(session.document.part<MocapLibrary>().data().keyframes.empty()) << "no face is tracked";
+    session.context.part<MocapController>().setManualFrame({.blendShapes = {{"jawOpen", 0.5}}});
+    shown.settle();
     shown.press("Capture");
     EXPECT_TRUE(shown.says("Mocap 1"));
     ASSERT_EQ(session.document.part<MocapLibrary>().data().keyframes.size(), 1u);
@@ -41,7 +46,7 @@ TEST(ExpressionPanel, pairsACapturedFaceWithAnExpression) {
 }
 
 TEST(NewExpressionPanel, keepsTheStateUnderAName) {
-    EditingSession session;
+    TestEditingSession session;
     useBuiltAssets();
     NewExpressionPanel panel(session.context);
     ShownPanel shown(panel, {700, 240});

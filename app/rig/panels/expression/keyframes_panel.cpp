@@ -3,6 +3,7 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
+#include "app/engine/context/viewport.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/pose_messages.h"
 #include "app/rig/expressions/expression_controller.h"
@@ -75,7 +76,8 @@ View KeyframesPanel::expressionRow(int index) {
 }
 
 NewExpressionPanel::NewExpressionPanel(EditorContext& session)
-    : expressions_(session.part<ExpressionController>()),
+    : session_(session),
+      expressions_(session.part<ExpressionController>()),
       list_(session.document.part<ExpressionList>()),
       poses_(session.part<PoseEyeController>()) {}
 
@@ -102,11 +104,18 @@ View NewExpressionPanel::relaxSection() {
     const PoseMessages say = poseMessages();
     return toolSection(
         {.title = say.moveTowardBase(),
-         .content = column({alignedSliders(
+         .content = column({.padding = {0, appThemeTokensOf(this).spacing.sm, 0, 0}}, {alignedSliders(
              this, {relaxRow(poses_.relax, say.pose(), say.posesBetweenAsAuthoredLeftAndBase()),
                     relaxRow(expressions_.relax, say.expression(), say.expressionBetweenAsAuthoredLeftAndBase())})}),
          .footer = view<KActionStrip>(
-             {.actions = {{.label = say.returnToCentre(), .onTap = [this] { poses_.resetHeadPose(); }}}})});
+             {.actions = {{.label = say.fitInView(), .onTap = [this] { fitInView(); }},
+                          {.label = say.returnToCentre(), .onTap = [this] { poses_.resetHeadPose(); }}}}),
+         .padded = false});
+}
+
+void NewExpressionPanel::fitInView() {
+    if (const LayerDocument* const drawing = session_.document.layers.document())
+        session_.viewport.fitToView(QSizeF(drawing->width, drawing->height));
 }
 
 }  // namespace quillo

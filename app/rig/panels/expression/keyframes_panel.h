@@ -36,7 +36,9 @@ protected:
 private:
     View newSection();
     View relaxSection();
+    void fitInView();
 
+    EditorContext& session_;
     ExpressionController& expressions_;
     ExpressionList& list_;
     PoseEyeController& poses_;

@@ -280,7 +280,7 @@ View KeyPanel::slotRow(const KeyPackage& package, DirectionSlot slot) {
                                                  .enabled = isUsed && isBound,
                                                  .onTap = [this, id = package.id, slot] { input_.clearSlot(id, slot); }}},
                                     .leadingDivider = true})
-                    .width(4.6 * theme.sizes.row)})
+                    .width(4.8 * theme.sizes.row)})
         .key(slot);
 }
 

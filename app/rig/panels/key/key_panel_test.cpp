@@ -15,7 +15,7 @@ namespace {
 using testing::ElementsAre;
 
 TEST(KeyPanel, bindsAKeyToAnExpression) {
-    EditingSession session;
+    TestEditingSession session;
     useBuiltAssets();
     session.document.part<ExpressionList>().add({.id = "smile", .name = "Smile"});
     KeyPanel panel(session.context);

@@ -15,6 +15,7 @@
 #include "app/ui/kit/choice_rows.h"
 #include "app/ui/kit/number_slider.h"
 #include "app/ui/kit/segmented.h"
+#include "app/ui/kit/text_block.h"
 #include "app/ui/view/boxes.h"
 
 namespace quillo {
@@ -25,17 +26,31 @@ View DriveRows::build() {
     watch(session_.part<KernelTrainer>());
     const double room = appThemeTokensOf(this).spacing.sm;
     return column({subHeading(this, stageMessages().source()), sourceRows(),
-                   row({.gap = room, .padding = {room, 0}}, {driveRows(), spring()}),
+                   driveRowsFitBesideEachOther() ? row({.gap = room, .padding = {room, 0}}, {driveRows(), spring()})
+                                                 : column({.padding = {room, 0}}, {driveRows()}),
                    column({.padding = {room, 0}}, {smoothingRows()})});
+}
+
+QString DriveRows::expressionLabel() const {
+    return session_.part<KernelTrainer>().isReady() ? poseMessages().expression() : poseMessages().expressionTrainFirst();
+}
+
+/// Not in every language.
+bool DriveRows::driveRowsFitBesideEachOther() const {
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const TextStyle style = TextStyleSet(theme).bodySecondary();
+    const double ticks = 2 * (theme.sizes.iconSmall + theme.spacing.sm);
+    const double labels = textWidth(poseMessages().headEye(), style) + textWidth(expressionLabel(), style);
+    return ticks + labels + 3 * theme.spacing.sm <= theme.sizes.rackRegular;
 }
 
 View DriveRows::sourceRows() {
     auto& mocap = session_.part<MocapController>();
     auto& library = watch(session_.document.part<MocapLibrary>());
     const bool isLive = mocap.mode() == MocapSourceMode::live;
-    // It also tells of every frame.
-    watch(mocap, [this, &mocap, isLive] {
-        if ((mocap.mode() == MocapSourceMode::live) != isLive) requestRebuild();
+    shownLive_ = isLive;
+    watch(mocap, [this, &mocap] {  // it also tells of every frame
+        if ((mocap.mode() == MocapSourceMode::live) != shownLive_) requestRebuild();
     });
     return view<KSegmentedChoice<bool>>(
         {.segments = {{.value = true, .label = trackerMessages().live()},
@@ -54,7 +69,7 @@ Views DriveRows::driveRows() {
     return {view<KCheckRow>({.label = say.headEye(),
                              .value = drive.drivesHead(),
                              .onChanged = [&drive](bool on) { drive.setDrivesHead(on); }}),
-            view<KCheckRow>({.label = isTrained ? say.expression() : say.expressionTrainFirst(),
+            view<KCheckRow>({.label = expressionLabel(),
                              .value = isTrained && drive.drivesExpressions(),
                              .onChanged = [&drive](bool on) { drive.setDrivesExpressions(on); },
                              .enabled = isTrained})};
@@ -72,7 +87,7 @@ Views DriveRows::smoothingRows() {
                        .value = live(smoothing, [&smoothing] { return smoothing.minCutoff(); }),
                        .min = WeightSmoothingSettings::kLeastCutoff,
                        .max = WeightSmoothingSettings::kMostCutoff,
-                       .format = {.decimals = 2, .unit = QStringLiteral(" Hz")},
+                       .format = {.decimals = 2, .unit = say.valueHz(QString())},
                        .onChanged = [&smoothing](double hertz) { smoothing.setMinCutoff(hertz); }});
     sliders.push_back({.label = say.speed(),
                        .value = live(smoothing, [&smoothing] { return smoothing.speedCoefficient(); }),

@@ -16,10 +16,13 @@ protected:
 
 private:
     View sourceRows();
+    QString expressionLabel() const;
+    bool driveRowsFitBesideEachOther() const;
     Views driveRows();
     Views smoothingRows();
 
     EditorContext& session_;
+    bool shownLive_ = false;
 };
 
 }  // namespace quillo

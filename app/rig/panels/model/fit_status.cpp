@@ -6,6 +6,7 @@
 #include "app/l10n/pose_messages.h"
 #include "app/rig/training/kernel_trainer.h"
 #include "app/ui/kit/trainer_fit_label.h"
+#include "app/ui/view/boxes.h"
 
 namespace quillo {
 
@@ -20,10 +21,11 @@ View FitStatus::build() {
     EditorContext* const session = front_();
     if (!session) return {};
     const KernelTrainer& trainer = watch(session->part<KernelTrainer>());
-    return view<TrainerFitLabel>(
-        {.hasFit = trainer.isReady(),
-         .smoothing = selfWeightDescription(trainer.fittedSelfWeight().value_or(trainer.selfWeight())),
-         .fitTime = trainer.trainedAt()});
+    return row({.align = Align::Center},
+               {view<TrainerFitLabel>(
+                   {.hasFit = trainer.isReady(),
+                    .smoothing = selfWeightDescription(trainer.fittedSelfWeight().value_or(trainer.selfWeight())),
+                    .fitTime = trainer.trainedAt()})});
 }
 
 }  // namespace quillo

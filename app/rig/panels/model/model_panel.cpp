@@ -66,7 +66,7 @@ View ModelPanel::trainingRows() {
                              {view<KText>({.text = state,
                                            .style = &TextStyleSet::smallMuted,
                                            .color = isWarning ? theme.colors.warning : QColor(),
-                                           .maxLines = 2})
+                                           .maxLines = 3})
                                   .expand()
                                   .tooltip(state)});
               }),

@@ -126,6 +126,12 @@ void PosePanel::followPerformer() {
 
 // ---- What it shows ----
 
+/// Of the pose layer and of the eyes: only layers with a cage can have keyframes.
+std::pair<bool, std::optional<int>> PosePanel::cagesToKey() const {
+    const std::optional<int> pose = poses_.currentPoseLayer();
+    return {pose && document_.part<MeshStore>().firstCageOfLayer(*pose), poses_.currentEyeLayer()};
+}
+
 View PosePanel::build() {
     watch(poses_);
     watch(manual_);
@@ -134,6 +140,10 @@ View PosePanel::build() {
     watch(document_.part<PoseKeyframeStore>());
     watch(document_.part<EyeKeyframeStore>());
     watch(session_.part<CageRetrofitService>());
+    shownCages_ = cagesToKey();
+    watch(document_.part<MeshStore>(), [this] {  // it also tells of every moved point
+        if (cagesToKey() != shownCages_) requestRebuild();
+    });
     const PoseMessages say = poseMessages();
     const std::optional<int> layer = poses_.currentPoseLayer();
     if (!layer)
@@ -213,7 +223,7 @@ View PosePanel::headSection(int layer) {
             .updateTooltip = say.reCaptureTheCurrentPoseIntoThe(),
             .mirrorTooltip = say.mirrorTheActiveKeyframeIntoANew(),
             .onUpdate = [this, layer] { poses_.updatePoseKeyframe(layer, head(), roll()); },
-            .onMirror = [this, layer] { poses_.mirrorPoseKeyframe(layer); },
+            .onMirror = [this, layer] { mirrorHead(layer); },
             .nextName = poses_.nextPoseName(layer),
             .canAdd = hasCage && isFree,
             .addTooltip = !hasCage ? canvasMessages().noCageOnThisLayer()
@@ -264,10 +274,7 @@ View PosePanel::gazeSection() {
                 [this] {
                     if (const auto eyes = poses_.currentEyeLayer()) poses_.updateEyeKeyframe(*eyes, gaze(), head(), roll());
                 },
-            .onMirror =
-                [this] {
-                    if (const auto eyes = poses_.currentEyeLayer()) poses_.mirrorEyeKeyframe(*eyes);
-                },
+            .onMirror = [this] { mirrorGaze(); },
             .nextName = layer ? poses_.nextEyeName(*layer) : QString(),
             .canAdd = isFree,
             .addTooltip = !layer   ? say.selectACagedNonPoseLayerTo()
@@ -355,6 +362,18 @@ void PosePanel::tapHead(int layer, PlotPoint point) {
     std::vector<QPointF> directions;
     for (const PoseKeyframe& keyframe : keyframes) directions.push_back(keyframe.dir);
     pointHead(drivesPose_ ? nearestWithin(directions, unitOf(point)) : unitOf(point));
+}
+
+// The copies are shown at once: "Update" would otherwise put the pose of the source into them.
+void PosePanel::mirrorHead(int layer) {
+    if (!poses_.mirrorPoseKeyframe(layer) || isTracked()) return;
+    poses_.applyPoseKeyframe(layer, *poses_.selectedPoseKeyframe());
+}
+
+void PosePanel::mirrorGaze() {
+    const auto layer = poses_.currentEyeLayer();
+    if (!layer || !poses_.mirrorEyeKeyframe(*layer) || isTracked()) return;
+    poses_.applyEyeKeyframe(*layer, QString(*poses_.selectedEyeKeyframe()));
 }
 
 void PosePanel::tapGaze(PlotPoint point) {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <utility>
+
 #include "app/rig/poses/manual_head_pose.h"
 #include "app/ui/kit/plot.h"
 #include "app/ui/kit/tool_card.h"
@@ -49,6 +52,7 @@ private:
     QPointF head() const;
     QPointF gaze() const;
     double roll() const;  // degrees
+    std::pair<bool, std::optional<int>> cagesToKey() const;
     void turnHead(ManualHeadPose::Turn turn);
     void pointHead(QPointF direction);
     void look(std::optional<double> x, std::optional<double> y);
@@ -57,6 +61,8 @@ private:
 
     void tapHead(int poseLayer, PlotPoint point);
     void tapGaze(PlotPoint point);
+    void mirrorHead(int layer);
+    void mirrorGaze();
 
     EditorContext& session_;
     DocumentState& document_;
@@ -65,6 +71,7 @@ private:
     MocapController& mocap_;
     bool drivesPose_ = true;
     bool drivesEyes_ = true;
+    std::pair<bool, std::optional<int>> shownCages_;
     ListenerScope listeners_;
 };
 

@@ -31,7 +31,7 @@ void dragHeadPad(benchmark::State& state) {
     int argc = 0;
     QApplication app(argc, nullptr);
     useBuiltAssets();
-    EditingSession session;
+    TestEditingSession session;
     NoFitter fitter;
     CageRetrofitService retrofit(session.document, fitter);
     session.context.parts.lend(retrofit);

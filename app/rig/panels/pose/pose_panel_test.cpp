@@ -18,7 +18,7 @@ struct NoFitter final : CageFitter {
     std::optional<Fit> fit(const Cage&, std::span<const float>) override { return std::nullopt; }
 };
 
-struct Head : EditingSession {
+struct Head : TestEditingSession {
     NoFitter fitter;
     CageRetrofitService retrofit{document, fitter};
 
@@ -46,7 +46,9 @@ TEST(PosePanel, turnsTheHeadAndKeysIt) {
     shown.press("Mirror");
     ASSERT_EQ(session.keyframes().size(), 3u);
     EXPECT_NEAR(session.keyframes()[2].dir.x(), -0.5, 1e-6);
-    for (int i = 0; i < 3; ++i) session.commands.undo();
+    shown.press("Update");  // keeps the copy where it is: the head has turned to it
+    EXPECT_NEAR(session.keyframes()[2].dir.x(), -0.5, 1e-6);
+    for (int i = 0; i < 4; ++i) session.commands.undo();
     EXPECT_TRUE(session.keyframes().empty());
 }
 

@@ -56,6 +56,8 @@ TimingProfile::TimingProfile(EditorContext& session)
     });
 }
 
+TimingProfile::~TimingProfile() { editor_.endPreview(); }
+
 View TimingProfile::build() {
     watch(editor_);
     watch(trainer_);
@@ -68,7 +70,7 @@ View TimingProfile::build() {
                 row({.padding = {kEdge, 0, kEdge, theme.spacing.sm}}, {graph().expand()}).expand()})
             .expand(),
         controls().width(120),
-        shapes().width(110),
+        shapes().width(120),
     });
 }
 
@@ -341,7 +343,7 @@ View TimingProfile::controls() {
         row({.padding = {theme.spacing.sm, 0, theme.spacing.sm, theme.spacing.sm}},
             {view<KText>({.text = isOn ? say.kernelTransitionOnTheAuthoredCurvesShape() : say.kernelTransitionOffRawKernelWeights(),
                           .style = &TextStyleSet::smallMuted,
-                          .maxLines = 3})
+                          .maxLines = 4})
                  .expand()}),
         channelRow(TransitionChannel::cage, canvasMessages().cage()),
         channelRow(TransitionChannel::opacity, documentMessages().opacity()),
@@ -397,7 +399,7 @@ View TimingProfile::shapes() {
         shapeRow(say.linear(), shapeOf(AnimEasing::linear)),
         shapeRow(say.in(), shapeOf(AnimEasing::easeIn)),
         shapeRow(say.out(), shapeOf(AnimEasing::easeOut)),
-        shapeRow(QStringLiteral("S"), shapeOf(AnimEasing::easeInOut)),
+        shapeRow(say.s(), shapeOf(AnimEasing::easeInOut)),
         shapeRow(say.expIn(), shapeOf(AnimEasing::expIn)),
         shapeRow(say.expOut(), shapeOf(AnimEasing::expOut)),
     });

@@ -20,6 +20,8 @@ struct EditorContext;
 class TimingProfile final : public Panel {
 public:
     explicit TimingProfile(EditorContext& session);
+    /// Ends the preview too: the artist sees the rig as it is worked on.
+    ~TimingProfile() override;
 
 protected:
     View build() override;

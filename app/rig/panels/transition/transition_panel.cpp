@@ -1,5 +1,6 @@
 #include "app/rig/panels/transition/transition_panel.h"
 
+#include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/motion_messages.h"
@@ -8,8 +9,10 @@
 #include "app/rig/panels/parts/expression_parts.h"
 #include "app/rig/panels/transition/timing_profile.h"
 #include "app/rig/thumbnails/expression_thumbnails.h"
+#include "app/rig/training/kernel_trainer.h"
 #include "app/rig/transitions/transition_editor.h"
 #include "app/rig/transitions/transition_graph.h"
+#include "app/tracker/library/mocap_library.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/number_slider.h"
 #include "app/ui/kit/segmented.h"
@@ -66,6 +69,11 @@ Views TransitionPanel::pair() {
 }
 
 View TransitionPanel::graphSection() {
+    const bool isTrained = watch(session_.part<KernelTrainer>()).isReady();
+    const bool hasTakes = !watch(session_.document.part<MocapLibrary>()).data().recordings.empty();
+    const QString missing = !isTrained  ? poseMessages().trainTheKernelFirstDiscoverRegionsFit()
+                            : !hasTakes ? motionMessages().noClipsLoadedLoadMocapRecordingsFirst()
+                                        : QString();
     return toolSection({
         .title = motionMessages().graph(),
         .width = KToolWidth::regular,
@@ -79,7 +87,8 @@ View TransitionPanel::graphSection() {
         .footer = view<KActionStrip>(
             {.actions = {{.label = graph_.isBusy() ? motionMessages().computingFrames(graph_.frameCount())
                                                    : motionMessages().computeFromClips(),
-                          .enabled = !graph_.isBusy(),
+                          .tooltip = missing,
+                          .enabled = !graph_.isBusy() && missing.isEmpty(),
                           .onTap = [this] { spawn(graph_.compute(), "TransitionGraphService"); }}}}),
         .padded = false,
     });

@@ -14,6 +14,7 @@
 #include "app/engine/live/live_drivers.h"
 #include "app/engine/session/engine_session_holder.h"
 #include "app/rig/keys/chords.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/relax/layer_shapes.h"
 
@@ -136,7 +137,7 @@ void ClipTriggerEngine::playClip(const QString& clipId) {
     Clip* const clip = find(clipId);
     if (!clip || !clip->hasKeys || clip->startedAt) return;
     const double from = clip->phase < clip->duration ? clip->phase : 0;
-    clip->startedAt = clock_.value() - from;
+    clip->start(clock_.value() - from);
     clip->phase = 0;
     playing_.requested.notify({ClipEventKind::play, clipId, from});
     session_.part<EditorTicker>().wake();
@@ -175,15 +176,22 @@ void ClipTriggerEngine::seekTo(const QString& clipId, double time) {
     const AnimationClip* const record = store_.findById(clipId);
     if (!clip || !record || record->keys.empty()) return;
     clip->phase = std::clamp(time, 0.0, record->duration());
+    clip->isShown = true;
     if (std::exchange(clip->startedAt, std::nullopt)) stopInPreview(clipId);
     applyClipAt(*record, clip->phase);
     notifyListeners();
+}
+
+bool ClipTriggerEngine::isShowing(const QString& clipId, double time) const {
+    const Clip* const clip = find(clipId);
+    return clip && clip->isShown && !clip->startedAt && std::abs(timeOf(*clip) - time) < 1;
 }
 
 void ClipTriggerEngine::restAt(const QString& clipId, double time) {
     Clip* const clip = find(clipId);
     if (!clip || clip->startedAt) return;
     clip->phase = time;
+    clip->isShown = true;
     notifyListeners();
 }
 
@@ -197,6 +205,7 @@ void ClipTriggerEngine::applyClipAt(const AnimationClip& clip, double time) {
             std::vector<QPointF> deltas;
             for (std::size_t i = 0; i < sampled.size(); i += 2) deltas.emplace_back(sampled[i], sampled[i + 1]);
             if (int(deltas.size()) != cage->pointCount()) cages_.logDeltaMismatch(*cage, deltas.size());
+            else document_.part<PoseLayerRegistry>().markChanged(layer);  // the clip has all that it was given
             setOwnShape(document_, layer, std::move(deltas));
             moves = true;
         }
@@ -221,7 +230,7 @@ void ClipTriggerEngine::restart(const QString& clipId) {
     if (!clip || !clip->hasKeys) return;
     if (clip->startedAt && clip->loops) return stopClip(clipId);
     clip->phase = 0;
-    clip->startedAt = clock_.value();
+    clip->start(clock_.value());
     playing_.requested.notify({ClipEventKind::play, clipId});
     session_.part<EditorTicker>().wake();
     notifyListeners();
@@ -317,7 +326,7 @@ void ClipTriggerEngine::evaluateConditions(QPointF head) {
 
 void ClipTriggerEngine::fire(Clip& clip) {
     if (!clip.hasKeys) return;
-    clip.startedAt = clock_.value();
+    clip.start(clock_.value());
     fired_.push_back(clip.id);
 }
 

@@ -46,6 +46,8 @@ public:
     void seekTo(const QString& clipId, double time);
     /// The same where the clip is: after an edit of it.
     void refresh(const QString& clipId) { seekTo(clipId, clipTime(clipId)); }
+    /// Whether the document has the clip's shape at this time. A clip that has played leaves the document as it was.
+    bool isShowing(const QString& clipId, double time) const;
     /// The document shows this moment of the clip already.
     void restAt(const QString& clipId, double time);
     /// Ends what plays on the layer, so that its own shape can be seen and taken.
@@ -87,7 +89,13 @@ private:
         std::optional<double> startedAt;  // on the clock, like the rest
         std::optional<double> dueAt;
         double phase = 0;        // where it rests
+        bool isShown = false;    // there, by the document
         bool isLatched = false;  // its condition has fired it, and holds still
+
+        void start(double at) {
+            startedAt = at;
+            isShown = false;
+        }
     };
 
     Clip* find(const QString& clipId);

@@ -4,13 +4,16 @@
 #include "app/animation/clips/clip_trigger_engine.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/engine/live/live_drivers.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/pose_bindings.h"
+#include "app/rig/relax/layer_shapes.h"
 
 namespace quillo {
 namespace {
 
 /// A layer with a cage of two points, and what the player tells others.
-struct Studio : EditingSession {
+struct Studio : TestEditingSession {
     const int layer = 4;
     std::vector<QString> told;
     std::vector<QString> stoppedInPreview;
@@ -80,6 +83,10 @@ TEST(ClipTriggerEngine, ScrubbingShowsTheClipAndEndsItsPreviewOnly) {
     EXPECT_NEAR(studio.shapeNow(), 8, 1e-4);
     EXPECT_EQ(studio.document.layers.looks().opacityOf(4, 1).value(), 0.5);
     EXPECT_EQ(studio.told, std::vector<QString>{"play 0"});
+    EXPECT_TRUE(studio.player.isShowing(clip, 1000));
+    studio.player.playClip(clip);
+    studio.run(1000);
+    EXPECT_FALSE(studio.player.isShowing(clip, 1000)) << "it rests there, but the document never moved";
 
     studio.clips().update(clip, [](AnimationClip& edited) { edited.keys[1].deltas.set(4, {{0, 0}, {0, 20}}); });
     studio.player.refresh(clip);
@@ -188,6 +195,23 @@ TEST(ClipEditor, RecordsABlink) {
     EXPECT_EQ(studio.commands.undoList().size(), 6u);
     studio.commands.undo();
     EXPECT_EQ(studio.player.selectedClip()->duration(), 1000);
+}
+
+TEST(ClipEditor, RecordsWhatALayerIsGivenWhileTheHeadIsTurned) {
+    Studio studio;
+    studio.document.part<PoseBindings>().setLinkedIds(studio.layer, {9});
+    auto& departures = studio.document.part<PoseLayerRegistry>();
+    studio.editor.addClip();
+    const QString clip = studio.player.selectedClip()->id;
+    studio.editor.addKey(clip);
+    departures.setResidual(studio.layer, {{0, 0}, {0, 6}});
+    studio.editor.addKey(clip);
+    EXPECT_EQ(studio.player.selectedClip()->keys[1].deltas.get(studio.layer)->at(1).y(), 6);
+
+    studio.player.seekTo(clip, 0);
+    EXPECT_FALSE(departures.residualOf(studio.layer));
+    studio.player.seekTo(clip, 500);
+    EXPECT_NEAR(ownShapeOf(studio.document, studio.layer)->at(1).y(), 6, 1e-4);
 }
 
 TEST(ClipEditor, NamesFollowTheTriggerUntilTheArtistGivesOne) {

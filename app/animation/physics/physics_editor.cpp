@@ -194,7 +194,7 @@ QPointF PhysicsEditor::nodePosition(const PhysicsModel& model, int index) const 
         if (const auto position = handlePosition(*node.ownedBy, model.layerId)) return *position;
     const std::span<const QPointF> live = session_.liveRig.livePhysicsNodes(model.layerId);
     // While nodes are dragged, the preview is a frame behind the hand.
-    return live.size() == model.nodes.size() && !edit_ ? live[std::size_t(index)] : node.point;
+    return live.size() == model.nodes.size() && !(edit_ && edit_->movesNodes) ? live[std::size_t(index)] : node.point;
 }
 
 // ---- Edits ----
@@ -344,6 +344,7 @@ void PhysicsEditor::setOwnSettings(bool on) {
 void PhysicsEditor::moveNodes(std::span<const std::pair<int, QPointF>> places) {
     if (!model()) return;
     beginEdit();
+    edit_->movesNodes = true;
     models_.update(*layer(), [&](PhysicsModel& body) {
         for (const auto& [id, point] : places)
             if (const auto index = body.indexOfNode(id)) body.nodes[std::size_t(*index)].point = point;

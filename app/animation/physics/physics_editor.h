@@ -96,6 +96,7 @@ private:
     struct OpenEdit {
         int layer;
         std::optional<PhysicsModel> before;
+        bool movesNodes = false;
     };
 
     std::optional<CageNodeRef> pointOf(const CageHandleRef& handle) const;

@@ -79,7 +79,7 @@ TEST(PhysicsSettingsBlock, ReadsOnlyItsOwn) {
         EXPECT_EQ(parsePhysicsSettingsBlock(other), std::nullopt) << other;
 }
 
-struct Studio : EditingSession {
+struct Studio : TestEditingSession {
     PhysicsEditor& editor = context.part<PhysicsEditor>();
 
     Studio() {

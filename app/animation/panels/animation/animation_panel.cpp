@@ -1,7 +1,5 @@
 #include "app/animation/panels/animation/animation_panel.h"
 
-#include <cmath>
-
 #include "app/animation/clips/clip_editor.h"
 #include "app/animation/clips/clip_trigger_engine.h"
 #include "app/animation/model/clips/clip_timing.h"
@@ -176,7 +174,7 @@ View AnimationPanel::keyRow(const AnimationClip& clip, int index) {
                              view<KRowAction>({.label = commonMessages().remove(),
                                                .onTap = [this, clipId, keyId] { editor_.removeKey(clipId, keyId); },
                                                .tooltip = say.removeThisKey()})},
-                .selected = !player_.isRunning(clipId) && std::abs(player_.clipTime(clipId) - at) < 1,
+                .selected = player_.isShowing(clipId, at),
                 .tooltip = say.bringUpThisKeysEditorStateSeconds(seconds),
                 .onTap = [this, clipId, keyId] { goToKey(clipId, keyId); }})
         .key(keyId);

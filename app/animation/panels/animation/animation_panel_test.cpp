@@ -11,7 +11,7 @@
 namespace quillo {
 namespace {
 
-struct Studio : EditingSession {
+struct Studio : TestEditingSession {
     AnimationPanel panel{context};
     std::optional<ShownPanel> shown;
 

@@ -20,7 +20,7 @@ namespace quillo {
 
 namespace {
 
-constexpr double kTuneViewWidth = 440;  // its sliders stand side by side, with their figures beside them
+constexpr double kTuneViewWidth = 470;  // its sliders stand side by side, with their figures beside them
 
 bool hasOwnValues(const PhysicsNode& node) {
     return node.mass || node.frequency || node.damping || node.sag || node.linkFrequency || node.linkDamping ||
@@ -63,7 +63,7 @@ View PhysicsPanel::nodeSection() {
     const PhysicsModel* const body = editor_.model();
     const PhysicsNode* const node = editor_.focusedNode();
     const auto check = [&](QString label, bool value, Callback<void(bool)> change, QString hint = {}) {
-        return row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0}},
+        return row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0, theme.spacing.xs, 0}},
                    {view<KCheckRow>({.label = std::move(label), .value = value, .onChanged = std::move(change)}),
                     view<KText>({.text = std::move(hint), .style = &TextStyleSet::smallMuted}).expand()})
             .height(theme.sizes.row);
@@ -89,15 +89,19 @@ View PhysicsPanel::nodeSection() {
         rows.add(check(say.ownValues(), hasOwnValues(*node), [this](bool on) { editor_.setOwnSettings(on); },
                        hasOwnValues(*node) ? say.backToTheCageValues() : say.giveThisNodeItsOwnValues()));
     }
-    const QString hint = !editor_.layer() ? say.selectALayerToGiveItPhysics() : say.placeNodesWithACtrlClick();
-    if (!node)
+    const int bound = node ? int(node->handles.size()) + node->ownedBy.has_value() : 0;
+    QString hint;
+    if (!editor_.layer()) hint = say.selectALayerToGiveItPhysics();
+    else if (!node) hint = say.placeNodesWithACtrlClick();
+    else if (editor_.isBinding()) hint = say.clickCageNodesToBindPressAgain();
+    else if (bound == 0 && !node->fixed) hint = say.bindThisNodeToCageNodes();  // until then it carries nothing
+    if (!hint.isEmpty())
         rows.add(row({.padding = {theme.spacing.sm, theme.spacing.xs}},
                      {view<KText>({.text = hint, .style = &TextStyleSet::smallMuted, .maxLines = 0}).expand()}));
 
     View bind;
     if (node) {
         const bool isBinding = editor_.isBinding();
-        const int bound = int(node->handles.size()) + node->ownedBy.has_value();
         bind = view<KSegmentedToggles<int>>(
             {.segments = {{.label = isBinding ? say.binding() : say.bindCount(bound),
                            .tooltip = isBinding ? say.clickCageNodesToBindPressAgain() : say.bindThisNodeToCageNodes()}},

@@ -21,7 +21,7 @@ TEST(PhysicsPad, HoldsFrequencyAndDamping) {
 }
 
 TEST(PhysicsPanel, TunesTheBodyAndSingleNodes) {
-    EditingSession studio;
+    TestEditingSession studio;
     EngineWorkerService workers(builtEnginePath());
     studio.context.parts.lend(workers);
     studio.add(std::make_unique<ImageLayer>(LayerFields{.id = 4, .width = 100, .height = 100}, true));

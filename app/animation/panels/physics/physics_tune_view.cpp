@@ -152,7 +152,7 @@ View PhysicsTuneView::figures() {
                                     .style = &TextStyleSet::smallMuted,
                                     .align = Qt::AlignRight | Qt::AlignVCenter})});
     };
-    return column({.padding = {theme.spacing.sm, theme.spacing.xs}, .pack = Align::Center},
+    return column({.padding = {0, theme.spacing.xs, theme.spacing.sm, theme.spacing.xs}, .pack = Align::Center},
                   {tile(formatPreviewMs(result.lag), say.lag()), spring(),
                    tile(QStringLiteral("%1%").arg(std::lround(result.overshoot * 100 - 100)), say.overshoot()), spring(),
                    tile(formatPreviewMs(result.settle), say.settle()), spring(),

@@ -58,7 +58,7 @@ struct ListeningRig : StillLiveRig {
 };
 
 TEST(LiveDrive, LetsThroughWhatIsSwitchedOn) {
-    EditingSession session;
+    TestEditingSession session;
     ListeningRig rig;
     EditorContext context{session.document, session.pixels,   session.images, session.commands, session.engine, rig,
                           session.viewport, session.workspace};
@@ -77,7 +77,7 @@ TEST(LiveDrive, LetsThroughWhatIsSwitchedOn) {
 }
 
 TEST(LiveDrive, GivesDrivenExpressionsBack) {
-    EditingSession session;
+    TestEditingSession session;
     ListeningRig rig;
     EditorContext context{session.document, session.pixels,   session.images, session.commands, session.engine, rig,
                           session.viewport, session.workspace};

@@ -26,7 +26,7 @@ Task<bool> refuses(Task<T> task) {
 }
 
 struct MocapEdits : testing::Test {
-    EditingSession session;
+    TestEditingSession session;
     EditorContext& context = session.context;
     MocapLibrary& library = session.document.part<MocapLibrary>();
     const TrackerDataSet& data = library.data();

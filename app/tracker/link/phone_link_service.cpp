@@ -38,7 +38,7 @@ PhoneLinkService::State PhoneLinkService::state() const {
 }
 
 std::optional<std::chrono::milliseconds> PhoneLinkService::silence() const {
-    if (!lastData_) return std::nullopt;
+    if (isStopped_ || !lastData_) return std::nullopt;
     return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - *lastData_);
 }
 
@@ -57,6 +57,7 @@ void PhoneLinkService::disconnect() {
     stopReconnecting();
     target_.reset();
     reset();
+    notifyListeners();
 }
 
 void PhoneLinkService::link() {
@@ -84,11 +85,11 @@ void PhoneLinkService::reset() {
     handshakeFailed_ = false;
     streamRequest_.reset();
     streamRequestFailed_ = false;
+    isStopped_ = false;
     lastFrame_.reset();
     lastData_.reset();
     newest_.reset();
     decoder_.reset();
-    notifyListeners();
 }
 
 void PhoneLinkService::tryHandshake() {
@@ -121,7 +122,7 @@ void PhoneLinkService::establish() {
 }
 
 void PhoneLinkService::checkStale() {
-    if (!lastData_ || Clock::now() - *lastData_ < timing_.stale) return;
+    if (isStopped_ || !lastData_ || Clock::now() - *lastData_ < timing_.stale) return;
     logLine("PhoneLinkService",
             QStringLiteral("connection to %1 went stale (no data for %2s) — resetting to a clean disconnected state.")
                 .arg(target_->name)
@@ -153,6 +154,7 @@ void PhoneLinkService::requestStream(bool start) {
     streamRequest_ = start;
     streamRequestFailed_ = false;
     streamAttempts_ = 0;
+    if (start && std::exchange(isStopped_, false)) lastData_ = Clock::now();  // from now on it is expected to be heard
     tryStreamRequest();
     streamTimer_.start(timing_.retry);
     notifyListeners();
@@ -167,7 +169,10 @@ void PhoneLinkService::tryStreamRequest() {
 }
 
 void PhoneLinkService::retryStreamRequest() {
-    if (*streamRequest_ == isStreaming()) return endStreamRequest(false);
+    if (*streamRequest_ == isStreaming()) {
+        isStopped_ = !*streamRequest_;
+        return endStreamRequest(false);
+    }
     if (streamAttempts_ < (*streamRequest_ ? kMostStreamStarts : kMostStreamStops)) return tryStreamRequest();
     logLine("PhoneLinkService",
             QStringLiteral("Stream control: no confirmation after %1 attempts, giving up.").arg(streamAttempts_));
@@ -194,6 +199,7 @@ void PhoneLinkService::onDatagram(const QNetworkDatagram& datagram) {
     const TrackerFramePtr frame = decoder_.decode(bytes, QDateTime::currentMSecsSinceEpoch());
     if (!frame) return;
     const bool wasStreaming = isStreaming();
+    isStopped_ = false;
     lastFrame_ = lastData_;
     newest_ = frame;
     allFrames.notify(frame);
@@ -221,6 +227,7 @@ void PhoneLinkService::onMessage(QByteArrayView text) {
         decoder_.setSchema(std::move(schema));
     } else if (*type == "stream_stopped") {
         lastFrame_.reset();
+        isStopped_ = true;
         // The phone's "stopped" also answers a start that it refuses.
         if (streamRequest_) return endStreamRequest(false);
         notifyListeners();

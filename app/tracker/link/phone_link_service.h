@@ -44,7 +44,7 @@ public:
     State state() const;
     /// Of the phone that the state is about; empty while disconnected.
     QString name() const { return state() == State::disconnected ? QString() : target_->name; }
-    /// Since the phone was heard last; none before it was.
+    /// Since the phone was heard last; none before it was, and while it is to be silent.
     std::optional<std::chrono::milliseconds> silence() const;
 
     /// Asks the phone to begin or to stop sending frames.
@@ -95,6 +95,7 @@ private:
     std::optional<bool> streamRequest_;
     int streamAttempts_ = 0;
     bool streamRequestFailed_ = false;
+    bool isStopped_ = false;  // the phone sends no frames because it was told so
     std::optional<Clock::time_point> lastData_;
     std::optional<Clock::time_point> lastFrame_;
     std::optional<Clock::time_point> reconnectUntil_;

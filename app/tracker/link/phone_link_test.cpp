@@ -107,6 +107,9 @@ TEST_F(PhoneLink, LinksStreamsAndComesBack) {
     EXPECT_TRUE(link.isStreamRequestPending());
     ASSERT_TRUE(QTest::qWaitFor([&] { return !link.isStreamRequestPending(); }));
     EXPECT_FALSE(link.isStreaming() || link.hasStreamRequestFailed());
+    QTest::qWait(400);
+    EXPECT_EQ(link.state(), State::connected) << "it is silent because it was told to stop";
+    EXPECT_FALSE(link.silence());
     phone->obeysStreamControl = false;
     link.requestStream(true);
     ASSERT_TRUE(QTest::qWaitFor([&] {

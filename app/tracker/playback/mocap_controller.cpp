@@ -46,8 +46,13 @@ void MocapController::resetPlayback() {
 // ---- Sources ----
 
 void MocapController::setLiveFrame(const TrackerFramePtr& frame) {
+    if (showsNothing() && with_.isInFront()) goLive();
     if (mode_ == MocapSourceMode::live) currentFrame_ = frame;
     notifyListeners();
+}
+
+bool MocapController::showsNothing() const {
+    return mode_ == MocapSourceMode::manual && currentFrame_->points.empty() && currentFrame_->blendShapes.empty();
 }
 
 void MocapController::goLive() {

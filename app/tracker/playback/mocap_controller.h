@@ -25,6 +25,7 @@ public:
         const Signal<TrackerFramePtr>* phone = nullptr;  // null: nothing ever comes live
         std::function<void()> requestTick{};             // a take begins to play: advance() is needed
         std::function<void(const QString&)> tellFailure{};
+        std::function<bool()> isInFront = [] { return false; };  // follows the phone unless it shows something else
     };
     explicit MocapController(EditorContext&) : MocapController(Inputs{}) {}
     explicit MocapController(Inputs inputs);
@@ -73,6 +74,7 @@ public:
 
 private:
     void setLiveFrame(const TrackerFramePtr& frame);
+    bool showsNothing() const;
     void resetPlayback();
     void bumpRevision() { revision_.set(revision_.value() + 1); }
     void showFrame(int frame);

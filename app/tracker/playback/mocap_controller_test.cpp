@@ -22,9 +22,11 @@ struct MocapPlayer : testing::Test {
     Signal<TrackerFramePtr> phone;
     QStringList failures;
     int ticks = 0;
+    bool isInFront = false;
     MocapController mocap{{.phone = &phone,
                            .requestTick = [this] { ++ticks; },
-                           .tellFailure = [this](const QString& text) { failures += text; }}};
+                           .tellFailure = [this](const QString& text) { failures += text; },
+                           .isInFront = [this] { return isInFront; }}};
 
     QString shown() const { return mocap.currentFrame()->label.value_or("none"); }
 };
@@ -94,6 +96,20 @@ TEST_F(MocapPlayer, FollowsOneSource) {
     EXPECT_EQ(mocap.mode(), MocapSourceMode::recorded);
 }
 
+TEST_F(MocapPlayer, FollowsThePhoneWhileItShowsNothingElse) {
+    const auto live = std::make_shared<const TrackerFrame>(TrackerFrame{.points = {{0, 0, 1}}});
+    isInFront = true;
+    phone.notify(live);
+    EXPECT_EQ(mocap.currentFrame(), live);
+    EXPECT_EQ(mocap.mode(), MocapSourceMode::live);
+    mocap.setManualFrame({.blendShapes = {{"jawOpen", 1}}});
+    phone.notify(live);
+    EXPECT_EQ(mocap.mode(), MocapSourceMode::manual);
+    mocap.reset();  // another document was opened here
+    phone.notify(live);
+    EXPECT_EQ(mocap.mode(), MocapSourceMode::live);
+}
+
 TEST_F(MocapPlayer, KeepsFewFramesDecoded) {
     std::vector<qint64> times(200);
     std::iota(times.begin(), times.end(), 0);
@@ -130,7 +146,7 @@ TEST(MocapBridge, DrivesTheRigUnlessOthersDo) {
         int drives = 0;
         void forwardLiveDrive(const LiveDriveRequest&) override { ++drives; }
     } rig;
-    EditingSession session;
+    TestEditingSession session;
     EditorContext context{session.document, session.pixels,   session.images, session.commands, session.engine, rig,
                           session.viewport, session.workspace};
     auto& settings = context.part<TrackerDriveSettings>();

@@ -10,7 +10,7 @@ namespace {
 
 TEST(MocapBridge, TurnsTheLivePicture) {
     PosedStudio studio;
-    EditingSession window;
+    TestEditingSession window;
     EditorContext context{studio.document.state, studio.pixels, window.images,   studio.commands,
                           studio.engine,         studio.rig,    window.viewport, window.workspace};
     context.part<MocapBridge>();

@@ -99,9 +99,11 @@ void DeviceSection::tell(QString text) {
 
 /// The take is safe before it has a name.
 void DeviceSection::toggleRecording() {
+    tell({});
     if (!tracker_.isRecording()) return tracker_.startRecording();
     const QString id = tracker_.stopRecording(QStringLiteral("Recording %1").arg(QDateTime::currentMSecsSinceEpoch()));
-    if (!id.isEmpty()) spawn(nameTake(id), "DeviceSection");
+    if (id.isEmpty()) return tell(trackerMessages().noFrameToCapture());
+    spawn(nameTake(id), "DeviceSection");
 }
 
 Task<> DeviceSection::nameTake(QString id) {

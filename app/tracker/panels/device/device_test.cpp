@@ -25,7 +25,7 @@ struct DevicePanels : testing::Test {
         });
     }
 
-    EditingSession session;
+    TestEditingSession session;
     MocapLibrary& library = session.document.part<MocapLibrary>();
     PhoneLinkService link;
     MocapStoreService stores{[this] { return &library; }};
@@ -43,6 +43,10 @@ TEST_F(DevicePanels, LinkRecordAndTakeSnapshots) {
     section->setParent(&window);
     section->resize(200, 300);
     ShownPanel shown(window, window.size());
+
+    shown.press("Record");
+    shown.press("Stop recording");
+    EXPECT_TRUE(shown.says("No frame to capture")) << "nothing was kept, and nobody has to guess why";
 
     shown.press("Connect phone");
     shown.press("Scan");

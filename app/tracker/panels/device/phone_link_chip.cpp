@@ -14,9 +14,12 @@ namespace {
 
 constexpr double kWidestName = 160;
 
-QString stateText(PhoneLinkService::State state, const QString& name) {
+}  // namespace
+
+QString phoneLinkText(const PhoneLinkService& link) {
     using enum PhoneLinkService::State;
-    switch (state) {
+    const QString name = link.name();
+    switch (link.state()) {
         case connecting: return trackerMessages().nameConnecting(name);
         case reconnecting: return trackerMessages().nameReconnecting(name);
         case noResponse: return trackerMessages().nameNoResponse(name);
@@ -26,8 +29,6 @@ QString stateText(PhoneLinkService::State state, const QString& name) {
     return name;
 }
 
-}  // namespace
-
 PhoneLinkChip::PhoneLinkChip(PhoneLinkService& link, std::function<EditorContext*()> session)
     : link_(link), session_(std::move(session)) {}
 
@@ -36,17 +37,17 @@ View PhoneLinkChip::build() {
     const PhoneLinkService::State state = watch(link_).state();
     const QString name = link_.name();
     const bool isLost = state == PhoneLinkService::State::noResponse;
-    const QColor colour = isLost           ? theme.colors.error
+    const QColor color = isLost           ? theme.colors.error
                           : name.isEmpty() ? theme.colors.textMuted
                                            : theme.colors.textSecondary;
     const auto connect = [this] { spawn(connectPhone(this, link_, session_), "PhoneLinkChip"); };
     return row(
         {.gap = theme.spacing.xs, .padding = {theme.spacing.xs, 0}},
         {view<KIconButton>(
-             {.icon = "smartphone", .tooltip = trackerMessages().connectPhone(), .color = colour, .onTap = connect}),
+             {.icon = "smartphone", .tooltip = trackerMessages().connectPhone(), .color = color, .onTap = connect}),
          when(!name.isEmpty(), [&]() -> Views {
              return {
-                 view<KText>({.text = stateText(state, name), .style = &TextStyleSet::smallSecondary, .color = colour})
+                 view<KText>({.text = phoneLinkText(link_), .style = &TextStyleSet::smallSecondary, .color = color})
                      .maxWidth(kWidestName),
                  view<KIconButton>({.icon = "x",
                                     .tooltip = commonMessages().disconnect(),

@@ -9,6 +9,9 @@ namespace quillo {
 struct EditorContext;
 class PhoneLinkService;
 
+/// Which phone is linked, and when it isn't all well, what is wrong; empty while none is.
+QString phoneLinkText(const PhoneLinkService& link);
+
 /// Tells in the title bar which phone is linked, and lets the artist link one or let go of it.
 class PhoneLinkChip final : public Panel {
 public:

@@ -45,7 +45,7 @@ View TrackerDevicePicker::build() {
                                  .onSubmit = [this](const QString& address) { chooseAddress(address); }}),
         }),
         .contentWidth = kWidth,
-        .contentPadding = Padding(),
+        .contentPadding = Padding(theme.card.borderWidth, 0),
         .actions = {view<KButton>({.label = commonMessages().cancel(),
                                    .variant = KButtonVariant::subtle,
                                    .onTap = [this] { cancel(); }}),

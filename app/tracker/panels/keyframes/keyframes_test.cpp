@@ -14,7 +14,7 @@ namespace {
 
 TEST(MocapKeyframeList, ShowsFacesAndPoses) {
     useBuiltAssets();
-    EditingSession session;
+    TestEditingSession session;
     auto& cages = session.document.part<MeshStore>();
     cages.putCage(Cage("cage", 1, {{0, 0}, {9, 0}}, {{0, 1}}, {}, {}, {{0, 0}, {0, 0}}));
     auto& library = session.document.part<MocapLibrary>();

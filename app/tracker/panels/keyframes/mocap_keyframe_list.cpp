@@ -7,9 +7,9 @@
 #include "app/l10n/common_messages.h"
 #include "app/l10n/tracker_messages.h"
 #include "app/rig/commands/cage_commands.h"
+#include "app/rig/expressions/driven_expressions.h"
 #include "app/rig/expressions/mocap_keyframes.h"
 #include "app/tracker/edits/mocap_edits.h"
-#include "app/tracker/drive/live_drive.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/playback/mocap_controller.h"
 #include "app/ui/kit/badges.h"
@@ -106,7 +106,7 @@ void MocapKeyframeList::show(const QString& id) {
                                                    this);
     session_.part<MocapController>().setManualFrame(keyframe->tracking.frame);
     if (!keyframe->cagePose) return;
-    resetTrackerDrivenExpressions(session_);
+    session_.part<DrivenExpressions>().release();
     auto pose = std::make_unique<SetLayerPointsCommand>(session_.document, keyframe->cagePose->layerCageDeltas);
     if (pose->changesAnything()) session_.commands.push(std::move(pose));
 }

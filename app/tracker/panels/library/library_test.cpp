@@ -14,7 +14,7 @@ namespace {
 
 TEST(MocapLibraryPanel, PlaysShowsRenamesAndDeletes) {
     useBuiltAssets();
-    EditingSession session;
+    TestEditingSession session;
     auto& library = session.document.part<MocapLibrary>();
     const QByteArray frames = writeVFramesFile(std::vector<TrackerFrame>{{.time = 0}, {.time = 5000}});
     library.replaceAll({.snapshots = {{.time = 3, .label = "Grin"}, {.time = 4}},

@@ -1,5 +1,6 @@
 #include "app/tracker/panels/library/mocap_library_panel.h"
 
+#include <cmath>
 #include <numeric>
 
 #include "app/document/model/document_state.h"
@@ -91,7 +92,7 @@ View MocapLibraryPanel::takeRow(std::size_t index) {
     const bool isPlayed =
         mocap_.mode() == MocapSourceMode::recorded && mocap_.recording() && mocap_.recording()->id() == id;
     return view<KRow>({.title = take.name(),
-                       .trailing = {view<KText>({.text = commonMessages().secondsShort(take.duration() / 1000),
+                       .trailing = {view<KText>({.text = commonMessages().secondsShort(std::lround(double(take.duration()) / 1000)),
                                                  .style = &TextStyleSet::smallMuted})},
                        .selected = isPlayed,
                        .onTap = play,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <numbers>
 
 namespace quillo {
@@ -28,37 +29,66 @@ struct DepthBuckets {
     std::size_t of(double depth) const {
         return std::size_t(std::lround(std::clamp((depth - farthest) / span, 0.0, 1.0) * (kBuckets - 1)));
     }
-    static QRgb colour(std::size_t bucket) { return mix(kFar, kNear, double(bucket) / (kBuckets - 1)); }
+    static QRgb color(std::size_t bucket) { return mix(kFar, kNear, double(bucket) / (kBuckets - 1)); }
 
     double farthest;
     double span;
 };
 
-/// A soft disc, made once for each colour and size: 1,220 of them a frame must cost little.
-const QImage& glow(std::size_t bucket, double pointSize) {
-    struct Glow {
-        double pointSize = 0;
-        QImage image;
-    };
-    static std::array<Glow, kBuckets> glows;
-    Glow& made = glows[bucket];
-    if (made.pointSize == pointSize) return made.image;
-    const double radius = 1.4 * pointSize + 3;  // of a disc 2.8 points wide, blurred
-    const int side = 2 * int(std::ceil(radius)) + 1;
+QImage transparentImage(int side) {
     QImage image(side, side, QImage::Format_ARGB32_Premultiplied);
     image.fill(Qt::transparent);
-    QPainter painter(&image);
-    painter.setRenderHint(QPainter::Antialiasing);
-    QRadialGradient fade(QPointF(side, side) / 2, radius);
-    QColor colour(DepthBuckets::colour(bucket));
-    for (const auto& [at, opacity] : {std::pair(0.0, 0.16), {0.5, 0.07}, {1.0, 0.0}}) {
-        colour.setAlphaF(float(opacity));
-        fade.setColorAt(at, colour);
+    return image;
+}
+
+/// What a point of one color looks like, in the screen's own pixels: 1,220 of them a frame must cost little.
+class PointImages {
+public:
+    PointImages(QColor color, double pointSize) : glow_(transparentImage(2 * int(std::ceil(glowRadius(pointSize))) + 1)) {
+        const int dotSide = int(std::ceil(pointSize)) + 3;
+        for (int i = 0; i < kSteps * kSteps; ++i) {
+            QImage dot = transparentImage(dotSide);
+            QPainter painter(&dot);
+            painter.setRenderHint(QPainter::Antialiasing);
+            painter.setPen(Qt::NoPen);
+            painter.setBrush(color);
+            const QPointF within((i % kSteps + 0.5) / kSteps, (i / kSteps + 0.5) / kSteps);
+            painter.drawEllipse(within + QPointF(1, 1) * (dotSide / 2), pointSize / 2, pointSize / 2);
+            painter.end();
+            dots_.push_back(std::move(dot));
+        }
+        const double radius = glowRadius(pointSize);
+        QRadialGradient fade(QPointF(glow_.width(), glow_.height()) / 2, radius);
+        for (const auto& [at, opacity] : {std::pair(0.0, 0.16), {0.5, 0.07}, {1.0, 0.0}}) {
+            color.setAlphaF(float(opacity));
+            fade.setColorAt(at, color);
+        }
+        QPainter(&glow_).fillRect(glow_.rect(), fade);
     }
-    painter.fillRect(image.rect(), fade);
-    painter.end();
-    made = {pointSize, std::move(image)};
-    return made.image;
+
+    void paintGlow(QPainter& painter, QPointF at) const { paintAround(painter, glow_, floorOf(at)); }
+    void paintDot(QPainter& painter, QPointF at) const {
+        const QPoint pixel = floorOf(at);
+        const QPointF within = (at - pixel) * kSteps;
+        paintAround(painter, dots_[std::size_t(int(within.y()) * kSteps + int(within.x()))], pixel);
+    }
+
+private:
+    static constexpr int kSteps = 4;  // places that a dot has within a pixel, across and down
+
+    static double glowRadius(double pointSize) { return 1.4 * pointSize + 3; }  // of a disc 2.8 points wide, blurred
+    static QPoint floorOf(QPointF at) { return {int(std::floor(at.x())), int(std::floor(at.y()))}; }
+    static void paintAround(QPainter& painter, const QImage& image, QPoint pixel) {
+        painter.drawImage(pixel - QPoint(1, 1) * (image.width() / 2), image);
+    }
+
+    QImage glow_;
+    std::vector<QImage> dots_;
+};
+
+const PointImages& pointImages(std::size_t bucket, double pointSize) {
+    static std::map<std::pair<std::size_t, double>, PointImages> made;
+    return made.try_emplace({bucket, pointSize}, DepthBuckets::color(bucket), pointSize).first->second;
 }
 
 QPointF centreOf(std::span<const QPointF> places, const std::vector<int>& loop) {
@@ -124,19 +154,18 @@ void paintFaceCloud(QPainter& painter, std::span<const QPointF> places, std::spa
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setOpacity(0.8);
     for (std::size_t bucket = 0; bucket < kBuckets; ++bucket) {
-        painter.setPen(QPen(QColor(mix(DepthBuckets::colour(bucket), qRgb(0, 0, 0), 0.45)), 0.7));
+        painter.setPen(QPen(QColor(mix(DepthBuckets::color(bucket), qRgb(0, 0, 0), 0.45)), 0.7));
         painter.drawLines(lines[bucket]);
     }
     painter.setOpacity(1);
-    for (std::size_t bucket = 0; bucket < kBuckets; ++bucket) {
-        const QImage& soft = glow(bucket, pointSize);
-        const QPointF corner(soft.width() / 2.0, soft.height() / 2.0);
-        for (const QPointF& point : points[bucket]) painter.drawImage((point - corner).toPoint(), soft);
-    }
-    for (std::size_t bucket = 0; bucket < kBuckets; ++bucket) {
-        painter.setPen(QPen(QColor(DepthBuckets::colour(bucket)), pointSize, Qt::SolidLine, Qt::RoundCap));
-        painter.drawPoints(points[bucket].constData(), int(points[bucket].size()));
-    }
+    // Images lie on the screen's pixels, of which there may be several for each of the painter's.
+    const double density = painter.device()->devicePixelRatioF();
+    painter.scale(1 / density, 1 / density);
+    for (const auto paint : {&PointImages::paintGlow, &PointImages::paintDot})
+        for (std::size_t bucket = 0; bucket < kBuckets; ++bucket) {
+            const PointImages& images = pointImages(bucket, density * pointSize);
+            for (const QPointF& point : points[bucket]) (images.*paint)(painter, density * point);
+        }
     painter.restore();
 }
 

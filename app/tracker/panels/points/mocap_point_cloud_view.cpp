@@ -7,6 +7,7 @@
 #include <QWheelEvent>
 
 #include "app/engine/context/editor_context.h"
+#include "app/l10n/motion_messages.h"
 #include "app/l10n/tracker_messages.h"
 #include "app/rig/poses/manual_head_pose.h"
 #include "app/tracker/drive/frame_drive.h"
@@ -28,7 +29,10 @@ float degrees(double radians) { return float(radians * 180 / std::numbers::pi); 
 }  // namespace
 
 MocapPointCloudView::MocapPointCloudView(EditorContext& session, Shows shows)
-    : session_(session), shows_(shows), mocap_(session.part<MocapController>()), mode_(mocap_.mode()) {
+    : session_(session), shows_(shows), mocap_(session.part<MocapController>()), empty_(new KEmptyState(this)),
+      mode_(mocap_.mode()) {
+    empty_->setAttribute(Qt::WA_TransparentForMouseEvents);
+    showWhetherEmpty();
     setFocusPolicy(Qt::StrongFocus);
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     setAttribute(Qt::WA_OpaquePaintEvent);
@@ -50,6 +54,17 @@ ControlInfo MocapPointCloudView::info() const {
 void MocapPointCloudView::follow() {
     if (std::exchange(mode_, mocap_.mode()) != mocap_.mode()) lookAhead();
     if (std::exchange(shown_, mocap_.currentFrame()) != mocap_.currentFrame()) update();
+    showWhetherEmpty();
+}
+
+void MocapPointCloudView::showWhetherEmpty() {
+    const bool isLive = mocap_.mode() == MocapSourceMode::live;
+    empty_->setProps({.icon = isLive ? Icon("camera") : Icon("film"),
+                      .message = isLive ? trackerMessages().nothingCapturedYet()
+                                        : motionMessages().noClipsLoadedLoadMocapRecordingsFirst()});
+    if (empty_->isHidden() == hasFace()) return;
+    empty_->setVisible(!hasFace());
+    update();
 }
 
 /// From the front: a live face turns, any other begins looking at the artist.
@@ -84,6 +99,7 @@ PointCloudPainting MocapPointCloudView::painting() const {
 
 void MocapPointCloudView::paint(QPainter& painter) {
     fitZoom();  // not before: until now the layout may have been on its way
+    if (!hasFace()) return painter.fillRect(rect(), theme().colors.bgPanel);
     painter.fillRect(rect(), Qt::black);
     painting().paint(painter, size(), theme());
 }

@@ -2,13 +2,14 @@
 
 #include "app/tracker/panels/points/face_cloud.h"
 #include "app/tracker/playback/mocap_controller.h"
-#include "app/ui/kit/control.h"
+#include "app/ui/kit/busy.h"
 #include "app/ui/kit/wheel_steps.h"
 
 namespace quillo {
 
-/// The face that drives the session, on black. A drag moves it, with Ctrl it turns it (not while the phone does), the
-/// wheel brings it nearer; the first face is shown whole. Arrow keys, + and - do the same.
+/// The face that drives the session, on black; a line in its place while there is none. A drag moves it, with Ctrl it
+/// turns it (not while the phone does), the wheel brings it nearer; the first face is shown whole. Arrow keys, + and - do
+/// the same.
 class MocapPointCloudView final : public KControl {
     Q_OBJECT
 
@@ -23,6 +24,7 @@ public:
 
 protected:
     void paint(QPainter& painter) override;
+    void resizeEvent(QResizeEvent*) override { empty_->setGeometry(rect()); }
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
@@ -32,6 +34,8 @@ protected:
 private:
     enum class Drag { none, orbit, pan };
 
+    bool hasFace() const { return !mocap_.currentFrame()->points.empty(); }
+    void showWhetherEmpty();
     void follow();
     void lookAhead();
     void fitZoom();
@@ -43,6 +47,7 @@ private:
     EditorContext& session_;
     const Shows shows_;
     MocapController& mocap_;
+    KEmptyState* empty_;
 
     double yaw_ = 0;  // radians
     double pitch_ = 0;

@@ -18,7 +18,7 @@ TrackerFrame face() {
 }
 
 TEST(MocapPointCloudView, FitsTurnsAndMovesTheFace) {
-    EditingSession session;
+    TestEditingSession session;
     auto& mocap = session.context.part<MocapController>();
     MocapPointCloudView view(session.context, Shows::pointsOnly);
     view.resize(400, 300);

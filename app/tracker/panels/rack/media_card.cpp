@@ -10,6 +10,7 @@
 #include "app/l10n/tracker_messages.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/link/phone_link_service.h"
+#include "app/tracker/panels/device/phone_link_chip.h"
 #include "app/tracker/panels/files/mocap_file_actions.h"
 #include "app/tracker/playback/mocap_controller.h"
 #include "app/ui/kit/row_parts.h"
@@ -27,7 +28,9 @@ View value(QString label, QString text) {
     return view<KLabelValueRow>({.label = std::move(label), .value = std::move(text)});
 }
 
-QString seconds(qint64 milliseconds) { return QStringLiteral("%1s").arg(double(milliseconds) / 1000, 0, 'f', 1); }
+QString seconds(qint64 milliseconds) {
+    return QString::number(double(milliseconds) / 1000, 'f', 1) + motionMessages().secondsUnit();
+}
 
 View action(QString label, Callback<void()> onTap, bool isEnabled = true) {
     KActionStrip::Props strip;
@@ -46,9 +49,12 @@ View MediaInfoSection::build() {
     watch(link_);
     watch(mocap_.state());
     Views rows;
-    if (link_.state() != PhoneLinkService::State::disconnected) {
+    const PhoneLinkService::State phone = link_.state();
+    if (phone == PhoneLinkService::State::connected) {
         rows.add(value(trackerMessages().phone(), link_.name()));
         if (const auto silence = link_.silence()) rows.add(value(motionMessages().lag(), seconds(silence->count())));
+    } else if (phone != PhoneLinkService::State::disconnected) {
+        rows.add(view<KText>({.text = phoneLinkText(link_), .style = &TextStyleSet::smallMuted, .maxLines = 0}));
     }
     if (const Recording* take = mocap_.mode() == MocapSourceMode::recorded ? mocap_.recording() : nullptr) {
         const qint64 duration = mocap_.take() ? mocap_.take()->duration() : 0;
@@ -56,7 +62,7 @@ View MediaInfoSection::build() {
         rows.add(value(commonMessages().name(), take->name().isEmpty() ? QStringLiteral("—") : take->name()));
         rows.add(value(commonMessages().frames(), QString::number(mocap_.frameCount())));
         rows.add(value(commonMessages().duration(), seconds(duration)));
-        rows.add(value(trackerMessages().rate(), QStringLiteral("%1 fps").arg(rate, 0, 'f', 1)));
+        rows.add(value(trackerMessages().rate(), commonMessages().fpsFps(QString::number(rate, 'f', 1))));
         if (mocap_.frameCount() > kLongTake)
             rows.add(value(trackerMessages().playback(), trackerMessages().streamed()));
     }

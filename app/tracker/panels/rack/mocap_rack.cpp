@@ -56,7 +56,7 @@ View MocapRack::build() {
                              .key = key,
                              .sections = {sectionOf<TimelineSection>(motionMessages().timeline(), KToolWidth::wide,
                                                                      false, session_, looks_),
-                                          sectionOf<GroupsSection>(hubMessages().groups(), KToolWidth::flex, false,
+                                          sectionOf<GroupsSection>(trackerMessages().groups(), KToolWidth::flex, false,
                                                                    session_, looks_)}})
                      .expand();
              }),

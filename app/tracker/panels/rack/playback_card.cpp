@@ -45,7 +45,7 @@ QString moodName(EmotionId mood) {
 
 View moodMark(EmotionId mood) {
     constexpr double kSide = 8;
-    return row({.fill = moodColour(mood)}, {space(kSide)});
+    return row({.fill = moodColor(mood)}, {space(kSide)});
 }
 
 }  // namespace
@@ -70,8 +70,9 @@ View TimelineSection::build() {
     watch(mocap_.state());
     watch(looks_);
     watch(library_);
+    watch(session_.document.layers);
     const auto updateStrips = [&](TakeProfileStrips& strips) {
-        TakeProfileStrips::Marks marks{.colour = theme.dynamicCard.styleFor(QStringLiteral("device")).vertical.text};
+        TakeProfileStrips::Marks marks{.color = theme.dynamicCard.styleFor(QStringLiteral("device")).vertical.text};
         const std::vector<TakeState>& states = looks_.statesOf(mocap_.take());
         if (looks_.state() < states.size())
             for (const TakeSegment& segment : states[looks_.state()].segments) marks.frames.push_back(segment.frame);
@@ -117,7 +118,8 @@ View TimelineSection::build() {
                              .hint = poseMessages().keyframeName(),
                              .button = poseMessages().capture(),
                              .buttonTooltip = trackerMessages().saveTheCurrentFrameAsAMocap(),
-                             .enabled = hasTake || mocap_.mode() == MocapSourceMode::live,
+                             .enabled = session_.document.layers.document() &&
+                                        (hasTake || mocap_.mode() == MocapSourceMode::live),
                              .onSubmit = [this](const QString& name) { capture(name); }}),
     });
 }

@@ -16,7 +16,7 @@ namespace {
 
 TEST(MocapRack, FindsLooksAndSavesThemAsAGroup) {
     useBuiltAssets();
-    EditingSession session;
+    TestEditingSession session;
     auto& library = session.document.part<MocapLibrary>();
     PhoneLinkService link;
     MocapStoreService stores([&] { return &library; });

@@ -30,10 +30,10 @@ void paintLabel(QPainter& painter, const QSizeF& size, const ThemeTokens& theme,
 
 }  // namespace
 
-QColor moodColour(EmotionId mood) {
-    constexpr std::array<QRgb, 7> kColours{0xFF546E7A, 0xFFFFD54F, 0xFF64B5F6, 0xFFBA68C8,
+QColor moodColor(EmotionId mood) {
+    constexpr std::array<QRgb, 7> kColors{0xFF546E7A, 0xFFFFD54F, 0xFF64B5F6, 0xFFBA68C8,
                                            0xFFE57373, 0xFF81C784, 0xFFFF8A65};
-    return QColor(kColours[std::size_t(mood)]);
+    return QColor(kColors[std::size_t(mood)]);
 }
 
 void ProfileMoodPainting::paint(QPainter& painter, const QSizeF& size, const ThemeTokens& theme) const {
@@ -41,20 +41,20 @@ void ProfileMoodPainting::paint(QPainter& painter, const QSizeF& size, const The
         forEachColumn(*profile, size.width(), [&](double x, const ClipProfile::Step& step) {
             const bool isNeutral = step.mood == EmotionId::neutral;
             const double height = isNeutral ? 1.5 : double(step.strength) * (size.height() - 2) + 2;
-            QColor colour = moodColour(step.mood);
+            QColor color = moodColor(step.mood);
             const bool isFaint = isNeutral || (chosen != EmotionId::neutral && chosen != step.mood);
-            colour.setAlphaF(float(isFaint ? kNeutralOpacity : kMoodOpacity));
-            painter.fillRect(QRectF(x - 0.5, size.height() - height, 1, height), colour);
+            color.setAlphaF(float(isFaint ? kNeutralOpacity : kMoodOpacity));
+            painter.fillRect(QRectF(x - 0.5, size.height() - height, 1, height), color);
         });
     paintLabel(painter, size, theme, label, Qt::AlignTop);
 }
 
 void ProfileMotionPainting::paint(QPainter& painter, const QSizeF& size, const ThemeTokens& theme) const {
-    QColor colour = theme.colors.textMuted;
-    colour.setAlphaF(float(kMotionOpacity));
+    QColor color = theme.colors.textMuted;
+    color.setAlphaF(float(kMotionOpacity));
     if (profile)
         forEachColumn(*profile, size.width(), [&](double x, const ClipProfile::Step& step) {
-            painter.fillRect(QRectF(x - 0.5, 0, 1, double(step.motion) * (size.height() - 1) + 1), colour);
+            painter.fillRect(QRectF(x - 0.5, 0, 1, double(step.motion) * (size.height() - 1) + 1), color);
         });
     paintLabel(painter, size, theme, label, Qt::AlignBottom);
 }

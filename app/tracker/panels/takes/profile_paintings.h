@@ -13,7 +13,7 @@ namespace quillo {
 inline constexpr double kTakeInset = 10;
 
 /// The colour that stands for a mood, and for nothing else.
-QColor moodColour(EmotionId mood);
+QColor moodColor(EmotionId mood);
 
 // Paintings of a take's profile: see app/ui/kit/painting.h. Without one they show only their label.
 

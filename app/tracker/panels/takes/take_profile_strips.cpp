@@ -57,7 +57,7 @@ View TakeProfileStrips::scrubber() {
                           .max = double(std::max(last, 1)),
                           .step = 1,
                           .ticks = std::move(ticks),
-                          .tickColor = marks_.colour,
+                          .tickColor = marks_.color,
                           .chosenTick = marks_.chosen.value_or(-1),
                           .trackInset = kTakeInset,
                           .onHover = [this](std::optional<double> share) { showPreview(share); },

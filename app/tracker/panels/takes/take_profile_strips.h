@@ -19,7 +19,7 @@ public:
     struct Marks {
         std::vector<int> frames{};
         std::optional<int> chosen{};  // its place in the list
-        QColor colour{};
+        QColor color{};
 
         friend bool operator==(const Marks&, const Marks&) = default;
     };

@@ -15,7 +15,7 @@ namespace {
 struct TakePanels : testing::Test {
     TakePanels() { useBuiltAssets(); }
 
-    EditingSession session;
+    TestEditingSession session;
     MocapController& mocap = session.context.part<MocapController>();
 
     void play(int frames) {
@@ -49,7 +49,7 @@ TEST_F(TakePanels, StripsShowTheTakeAndItsFrames) {
     TakeProfileStrips strips(session.context);
     int tapped = -1;
     strips.onMarkTap = [&](int mark) { tapped = mark; };
-    strips.setMarks({.frames = {0, 50}, .chosen = 1, .colour = Qt::cyan});
+    strips.setMarks({.frames = {0, 50}, .chosen = 1, .color = Qt::cyan});
     play(101);
     ShownPanel shown(strips, {220, 130});
     auto* const slider = strips.findChild<KSlider*>();
@@ -74,10 +74,10 @@ TEST_F(TakePanels, StripsShowTheTakeAndItsFrames) {
     EXPECT_EQ(tapped, 1);
 
     // The strips fill as soon as the profile is made.
-    const auto coloured = [&] {
+    const auto colored = [&] {
         return strips.findChildren<KPlot*>()[0]->grab().toImage().pixelColor(111, 20).saturation() > 50;
     };
-    EXPECT_TRUE(QTest::qWaitFor(coloured));
+    EXPECT_TRUE(QTest::qWaitFor(colored));
 }
 
 }  // namespace

@@ -227,7 +227,7 @@ Task<> DepthBakeEngine::run(EditorSession& session, DepthEncoder encoder) {
     while (job.state() == DepthBakeState::running) {
         co_await QCoro::sleepFor(kPolling);
         if (!isCurrent()) co_return;
-        setProgress(0.3 + 0.6 * job.progress());
+        setProgress(std::max(progress_, 0.3 + 0.6 * job.progress()));  // the engine counts each of its stages anew
     }
     if (job.state() != DepthBakeState::done)
         throw BakeError(stageMessages().bakeFailedError(QString::fromUtf8(with_.engine.DepthBake_Stage(job.id()))));

@@ -17,7 +17,7 @@
 namespace quillo {
 namespace {
 
-TEST(DepthPictures, keepTheColoursOfClearPixels) {
+TEST(DepthPictures, keepTheColorsOfClearPixels) {
     const uchar rgba[] = {1, 2, 3, 0, 4, 5, 6, 255, 99};
     const QByteArray png = writePngChunks(rgba, 1, 2);
     EXPECT_EQ(decodeDepthPng(png).rgba, QByteArray(reinterpret_cast<const char*>(rgba), 8));

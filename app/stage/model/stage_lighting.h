@@ -57,7 +57,7 @@ struct StageLighting {
     bool depthEnabled = true;
     double depthExtent = 0.35;  // how deep the art's relief is, in stage widths
     double contrast = 0.6;
-    double colourGain = 0;
+    double colorGain = 0;
     double saturation = 2.5;
     double normalRotation = 1;  // how far the relief turns with the head
     bool debugDepth = false;

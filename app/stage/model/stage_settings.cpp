@@ -42,7 +42,7 @@ void visitLighting(Lighting& lighting, Visit visit) {
     visit("depthEnabled", lighting.depthEnabled);
     visit("depthExtent", lighting.depthExtent);
     visit("contrast", lighting.contrast);
-    visit("colourGain", lighting.colourGain);
+    visit("colourGain", lighting.colorGain);  // files spell it so
     visit("saturation", lighting.saturation);
     visit("normalRotation", lighting.normalRotation);
     visit("debugDepth", lighting.debugDepth);

@@ -14,6 +14,7 @@ TEST(StageSettings, areWrittenInTheFilesOrder) {
     EXPECT_TRUE(jsonText(stageSettingsToJson(settings))
                     .startsWith(R"({"backgroundColor":4278235456,"lighting":{"enabled":false,"lights":[{"on":true,)"
                                 R"("x":-0.35,"y":-0.55,"color":4294963664,"lambert":0.2,"rim":0.1,"specular":0.0,)"));
+    EXPECT_TRUE(stageSettingsToJson(settings)["lighting"].contains("colourGain"));
     EXPECT_FALSE(stageSettingsToJson(settings).contains("backgroundVideo"));
     settings.backgroundColor = QColor(0, 0, 0, 0);
     settings.backgroundVideo = QStringLiteral("/rain.mp4");

@@ -1,7 +1,10 @@
 #pragma once
 
+#include <optional>
+
 #include <QPointF>
 #include <QRectF>
+#include <QString>
 #include <QTransform>
 
 #include "app/stage/model/stage_lighting.h"
@@ -10,6 +13,20 @@ namespace quillo {
 
 inline constexpr double kSmallestItem = 0.05;  // scales
 inline constexpr double kLargestItem = 10;
+
+/// What the artist decides about an item.
+struct StageItemState {
+    std::optional<QString> name{};
+    QPointF position{};  // of the top left corner, in pixels of the stage
+    double scale = 1;
+    double rot = 0;  // radians, about the middle
+    double z = 0;    // how far back it stands, in stage widths
+    bool visible = true;
+    bool mocap = false;   // follows the tracked face
+    bool hotkeys = true;  // hears keys while another document is in front
+
+    bool operator==(const StageItemState&) const = default;
+};
 
 /// Where an item stands on the stage, in its pixels. It is scaled from its top left corner and turned about its middle.
 struct StageItemTransform {

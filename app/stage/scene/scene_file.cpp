@@ -10,31 +10,32 @@ namespace quillo {
 namespace {
 
 Json itemToJson(const SceneFile::Item& item) {
+    const StageItemState& state = item.state;
     Json json = Json::object();
     json["path"] = item.path;
-    if (item.name) json["name"] = *item.name;
-    json["x"] = item.position.x();
-    json["y"] = item.position.y();
-    json["scale"] = item.scale;
-    json["rot"] = item.rot;
-    json["z"] = item.z;
-    json["visible"] = item.visible;
-    json["mocap"] = item.mocap;
-    json["hotkeys"] = item.hotkeys;
+    if (state.name) json["name"] = *state.name;
+    json["x"] = state.position.x();
+    json["y"] = state.position.y();
+    json["scale"] = state.scale;
+    json["rot"] = state.rot;
+    json["z"] = state.z;
+    json["visible"] = state.visible;
+    json["mocap"] = state.mocap;
+    json["hotkeys"] = state.hotkeys;
     return json;
 }
 
 SceneFile::Item itemFromJson(const Json& json) {
     const JsonRecord record(json);
     return {.path = record.get<QString>("path", {}),
-            .name = record.find<QString>("name"),
-            .position = {record.get<double>("x", 0), record.get<double>("y", 0)},
-            .scale = std::clamp(record.get<double>("scale", 1), kSmallestItem, kLargestItem),
-            .rot = record.get<double>("rot", 0),
-            .z = record.get<double>("z", 0),
-            .visible = record.get<bool>("visible", true),
-            .mocap = record.get<bool>("mocap", false),
-            .hotkeys = record.get<bool>("hotkeys", true)};
+            .state = {.name = record.find<QString>("name"),
+                      .position = {record.get<double>("x", 0), record.get<double>("y", 0)},
+                      .scale = std::clamp(record.get<double>("scale", 1), kSmallestItem, kLargestItem),
+                      .rot = record.get<double>("rot", 0),
+                      .z = record.get<double>("z", 0),
+                      .visible = record.get<bool>("visible", true),
+                      .mocap = record.get<bool>("mocap", false),
+                      .hotkeys = record.get<bool>("hotkeys", true)}};
 }
 
 }  // namespace

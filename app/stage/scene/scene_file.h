@@ -1,13 +1,9 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
-#include <QPointF>
-#include <QSizeF>
-#include <QString>
-
 #include "app/base/json_fwd.h"
+#include "app/stage/scene/item_transform.h"
 
 namespace quillo {
 
@@ -15,14 +11,7 @@ namespace quillo {
 struct SceneFile {
     struct Item {
         QString path{};  // empty when the file doesn't tell
-        std::optional<QString> name{};
-        QPointF position{};
-        double scale = 1;
-        double rot = 0;
-        double z = 0;
-        bool visible = true;
-        bool mocap = false;
-        bool hotkeys = true;
+        StageItemState state{};
 
         bool operator==(const Item&) const = default;
     };

@@ -62,8 +62,9 @@ TEST(StageItems, seeTheLightFromWhereTheyStand) {
 
 TEST(SceneFiles, keepTheStage) {
     const SceneFile scene{.size = {1280, 720},
-                          .items = {{.path = "/a.qilproject", .name = "Ada", .position = {1.5, 2}, .scale = 0.5, .rot = 1,
-                                     .z = 0.25, .visible = false, .mocap = true, .hotkeys = false},
+                          .items = {{.path = "/a.qilproject",
+                                     .state = {.name = "Ada", .position = {1.5, 2}, .scale = 0.5, .rot = 1, .z = 0.25,
+                                               .visible = false, .mocap = true, .hotkeys = false}},
                                     {.path = "/b.qilproject"}}};
     EXPECT_EQ(sceneFromJson(sceneToJson(scene)), scene);
     EXPECT_EQ(jsonText(sceneToJson({.items = {{.path = "/b"}}})),

@@ -120,11 +120,17 @@ void StageRuntimeItem::release() {
 
 void StageRuntimeItem::tick(std::chrono::microseconds elapsed) {
     const double seconds = std::chrono::duration<double>(elapsed - std::exchange(lastTick_, elapsed)).count();
-    if (visible) model_->beginUpdate(float(std::clamp(seconds, 0.0, kLongestStep)));
+    if (!visible) return;
+    const float step = float(std::clamp(seconds, 0.0, kLongestStep));
+    // What came from elsewhere has waited long enough: this frame shows it.
+    if (std::exchange(isDriven_, false)) model_->updateNow(step);
+    else model_->beginUpdate(step);
 }
 
 void StageRuntimeItem::drive(const LiveDriveRequest& request) {
-    if (model_) model_->applyDriveRequest(request);
+    if (!model_) return;
+    model_->applyDriveRequest(request);
+    isDriven_ = true;
 }
 
 std::optional<KernelSchema> StageRuntimeItem::kernelSchema() const {

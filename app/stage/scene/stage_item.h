@@ -24,7 +24,7 @@ struct StageDocument {
 };
 
 /// Something that performs: its place on the stage, and the rig behind it.
-class StageItem {
+class StageItem : public StageItemState {
 public:
     StageItem();
     virtual ~StageItem() = default;
@@ -34,15 +34,8 @@ public:
     /// No other item of this run has it.
     qint64 id() const { return id_; }
 
-    std::optional<QString> name{};  // given by the artist
-    QPointF position{};             // of the top left corner, in pixels of the stage
-    double scale = 1;
-    double rot = 0;  // radians, about the middle
-    double z = 0;    // how far back it stands, in stage widths
-    bool visible = true;
-    bool mocap = false;   // follows the tracked face
-    bool hotkeys = true;  // hears keys while another document is in front
-
+    const StageItemState& state() const { return *this; }
+    void setState(const StageItemState& state) { StageItemState::operator=(state); }
     StageItemTransform transform() const { return {position, scale, rot, documentSize()}; }
     void setTransform(const StageItemTransform& transform);
     QSizeF documentSize() const;  // empty while it shows nothing
@@ -113,6 +106,7 @@ private:
     std::unique_ptr<LiveModelSession> model_;
     platform::FrameTicker ticker_;
     std::chrono::microseconds lastTick_{};
+    bool isDriven_ = false;  // since then
 };
 
 }  // namespace quillo

@@ -4,6 +4,7 @@
 
 #include "app/document/model/document_state.h"
 #include "app/document/project/document_file_state.h"
+#include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
 #include "app/stage/scene/scene_file.h"
 #include "app/tracker/drive/frame_drive.h"
@@ -78,8 +79,68 @@ void StageScene::removeItem(qint64 id) {
     removed->release();
 }
 
+void StageScene::moveItem(qint64 id, int places) {
+    const auto found = std::ranges::find(items_, id, [](const auto& item) { return item->id(); });
+    if (found == items_.end()) return;
+    const auto from = found - items_.begin();
+    const auto to = std::clamp<std::ptrdiff_t>(from + places, 0, std::ssize(items_) - 1);
+    if (from == to) return;
+    std::unique_ptr<StageItem> moved = std::move(*found);
+    items_.erase(found);
+    items_.insert(items_.begin() + to, std::move(moved));
+    notifyListeners();
+}
+
 void StageScene::selectItem(qint64 id) {
+    if (EditorSession* const front = item(id) ? with_.current() : nullptr)
+        front->context().part<DeleteTargetService>().setTarget([this, id] { removeItem(id); }, this);
     if (std::exchange(selected_, id) != id) notifyListeners();
+}
+
+void StageScene::raiseSelected(int places) {
+    const auto found = std::ranges::find(items_, selected_, [](const auto& item) { return item->id(); });
+    if (found == items_.end()) return;
+    const auto from = found - items_.begin();
+    const auto to = std::clamp<std::ptrdiff_t>(from + places, 0, std::ssize(items_) - 1);
+    if (to == from) return;
+    if (to > from) std::rotate(found, found + 1, items_.begin() + to + 1);
+    else std::rotate(items_.begin() + to, found, found + 1);
+    notifyListeners();
+}
+
+// ---- All at once ----
+
+StageArrangement::Item StageScene::placeOf(const StageItem& item) {
+    const auto* const rig = dynamic_cast<const StageSceneItem*>(&item);
+    if (!rig) return {.model = item.id(), .state = item.state()};
+    return {.session = &rig->session(), .state = item.state(), .open = rig->session().watch()};
+}
+
+StageArrangement StageScene::arrangement() const {
+    StageArrangement all;
+    for (const auto& item : items_) all.items.push_back(placeOf(*item));
+    return all;
+}
+
+void StageScene::restore(const StageArrangement& wanted) {
+    const std::vector<StageDocument> open = with_.documents();
+    std::vector<std::unique_ptr<StageItem>> before = std::exchange(items_, {});  // released after the new ones came
+    for (const StageArrangement::Item& each : wanted.items) {
+        const auto kept = std::ranges::find_if(before, [&](const auto& item) { return item && placeOf(*item).isSameAs(each); });
+        const auto document = std::ranges::find(open, each.session, &StageDocument::session);
+        std::unique_ptr<StageItem> item;
+        if (kept != before.end()) item = std::move(*kept);
+        else if (each.session && each.open && document != open.end()) item = std::make_unique<StageSceneItem>(*document);
+        if (!item) continue;
+        if (kept == before.end()) selected_ = item->id();
+        item->setState(each.state);
+        items_.push_back(std::move(item));
+    }
+    for (auto& item : before)
+        if (item && !asDocument(item.get())) items_.push_back(std::move(item));
+    for (const auto& item : items_) item->attach();
+    if (!selected()) selected_ = 0;
+    notifyListeners();
 }
 
 // ---- Documents ----
@@ -127,8 +188,7 @@ SceneFile StageScene::toFile() const {
     for (const auto& item : items_) {
         const QString path = projectPathOf(*item);
         if (path.isEmpty()) continue;
-        file.items.push_back({path, item->name, item->position, item->scale, item->rot, item->z, item->visible,
-                              item->mocap, item->hotkeys});
+        file.items.push_back({path, item->state()});
     }
     return file;
 }
@@ -142,28 +202,20 @@ QStringList StageScene::unsavedItems() const {
 
 QStringList StageScene::replaceWith(const SceneFile& file) {
     const std::vector<StageDocument> open = with_.documents();
-    const std::vector<std::unique_ptr<StageItem>> before = std::exchange(items_, {});  // released after the new ones came
-    selected_ = 0;
-    size_ = file.size;
+    StageArrangement wanted;
     QStringList missing;
     for (const SceneFile::Item& each : file.items) {
         const auto document = std::ranges::find(open, each.path, &StageDocument::path);
         if (each.path.isEmpty() || document == open.end()) {
             missing << (each.path.isEmpty() ? QStringLiteral("?") : each.path);
-            continue;
+        } else {
+            wanted.items.push_back({.session = document->session, .state = each.state, .open = document->session->watch()});
         }
-        auto item = std::make_unique<StageSceneItem>(*document);
-        item->name = each.name;
-        item->position = each.position;
-        item->scale = each.scale;
-        item->rot = each.rot;
-        item->z = each.z;
-        item->visible = each.visible;
-        item->mocap = each.mocap;
-        item->hotkeys = each.hotkeys;
-        addItem(std::move(item));
     }
-    notifyListeners();
+    std::erase_if(items_, [](const auto& item) { return !asDocument(item.get()); });
+    size_ = file.size;
+    restore(wanted);
+    selectItem(0);
     return missing;
 }
 

@@ -11,6 +11,22 @@ namespace quillo {
 
 struct SceneFile;
 
+/// What stands on the stage, and how, to come back to it.
+struct StageArrangement {
+    struct Item {
+        EditorSession* session = nullptr;  // the rig's; null for a runtime model,
+        qint64 model = 0;                  // which is known by its item
+        StageItemState state{};
+        WeakGuard open{};  // the session still lives
+
+        bool isSameAs(const Item& other) const { return session == other.session && model == other.model; }
+        bool operator==(const Item& other) const { return isSameAs(other) && state == other.state; }
+    };
+    std::vector<Item> items{};
+
+    bool operator==(const StageArrangement&) const = default;
+};
+
 /// What stands on the stage, from back to front. Listeners hear of every item that comes, goes or moves, of the
 /// selection, and of documents that open and close.
 class StageScene final : public ChangeNotifier {
@@ -35,9 +51,19 @@ public:
     /// Puts a document on the stage, as large as fits; nothing for one that is there or has nothing to show.
     void addDocument(const StageDocument& document);
     void removeItem(qint64 id);
+    /// So many places towards the front, as far as there are any.
+    void moveItem(qint64 id, int places);
 
     StageItem* selected() const { return item(selected_); }
+    /// The Delete key takes it off the stage then, and no layer of the document in front.
     void selectItem(qint64 id);
+    /// Moves the selected item so many places to the front.
+    void raiseSelected(int places);
+
+    StageArrangement arrangement() const;
+    /// Brings everything back to where it was, and selects what was gone. Runtime models stay, and closed documents stay
+    /// away.
+    void restore(const StageArrangement& wanted);
 
     /// Whether the tracked face moves the stage's items, and not the document in front.
     bool takesTrackerFrames() const { return !items_.empty() && with_.isVisible(); }
@@ -54,6 +80,7 @@ public:
     QStringList replaceWith(const SceneFile& file);
 
 private:
+    static StageArrangement::Item placeOf(const StageItem& item);
     void onDocumentsChanged();
     void pruneClosedDocuments();
     void followCurrentDocument();

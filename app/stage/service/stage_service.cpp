@@ -62,6 +62,13 @@ void StageService::save() {
     }
 }
 
+void StageService::setSettings(StageSettings settings) {
+    if (settings_ == settings) return;
+    settings_ = std::move(settings);
+    notifyListeners();
+    save();
+}
+
 void StageService::setBackgroundColor(const QColor& color) {
     if (settings_.backgroundColor.rgba() == color.rgba()) return;
     settings_.backgroundColor = QColor::fromRgba(color.rgba());

@@ -28,6 +28,7 @@ public:
 
     const StageSettings& settings() const { return settings_; }
     const StageLighting& lighting() const { return settings_.lighting; }
+    void setSettings(StageSettings settings);
     void setBackgroundColor(const QColor& color);
     /// None takes the video away.
     void setBackdropVideo(std::optional<QString> path);

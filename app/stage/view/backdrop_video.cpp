@@ -21,6 +21,13 @@ void BackdropVideo::show(const std::optional<QString>& path) {
     notifyListeners();
 }
 
+void BackdropVideo::rest(bool rests) {
+    rests_ = rests;
+    if (!player_) return;
+    if (rests) player_->pause();
+    else player_->play();
+}
+
 void BackdropVideo::open(const QString& path) {
     // The other one needs plug-ins that come apart from it, and doesn't survive it when they are missing.
     if (!qEnvironmentVariableIsSet("QT_MEDIA_BACKEND")) qputenv("QT_MEDIA_BACKEND", "ffmpeg");
@@ -44,7 +51,7 @@ void BackdropVideo::open(const QString& path) {
     QObject::connect(player_.get(), &QMediaPlayer::mediaStatusChanged, sink_.get(), repeat, Qt::QueuedConnection);
     player_->setVideoSink(sink_.get());  // without an audio output it is silent
     player_->setSource(QUrl::fromLocalFile(path));
-    player_->play();
+    if (!rests_) player_->play();
 }
 
 void BackdropVideo::close() {

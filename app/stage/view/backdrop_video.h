@@ -20,6 +20,8 @@ public:
 
     /// None shows nothing; so does a file that can't be played, which is logged.
     void show(const std::optional<QString>& path);
+    /// Stands still while nobody sees it.
+    void rest(bool rests);
     /// Null until the first picture is there.
     const QImage& picture() const { return picture_; }
 
@@ -28,6 +30,7 @@ private:
     void close();
 
     std::optional<QString> path_;
+    bool rests_ = false;
     std::unique_ptr<QVideoSink> sink_;
     std::unique_ptr<QMediaPlayer> player_;
     QImage picture_;

@@ -11,8 +11,7 @@
 
 #include "app/base/guarded.h"
 #include "app/canvas/document_canvas_painter.h"
-#include "app/engine/context/delete_target_service.h"
-#include "app/engine/context/editor_context.h"
+#include "app/canvas/gl_paint_device.h"
 #include "app/l10n/stage_messages.h"
 #include "app/settings/theme/theme_tokens.h"
 #include "app/stage/scene/stage_scene.h"
@@ -80,6 +79,7 @@ StageView::StageView(StageService& service, StageScene& scene, Place place, QWid
         update();
         scheduleFrame();
     });
+    video_.rest(true);
     video_.show(service_.settings().backgroundVideo);
     followScene();
 }
@@ -195,7 +195,8 @@ void StageView::paintGL() {
         picture = paintPicture();
     });
 
-    QPainter painter(this);
+    GlPaintDevice surface(*this);
+    QPainter painter(&surface);
     painter.fillRect(rect(), theme.colors.bgViewport);
     paintBackdrop(painter, area);
     if (picture) {
@@ -216,9 +217,9 @@ void StageView::paintGL() {
 }
 
 void StageView::paintBackdrop(QPainter& painter, const QRectF& area) {
-    const QColor& colour = service_.settings().backgroundColor;
-    if (colour.alpha() == 0) paintChecker(painter, area, appThemeTokensOf(this));
-    else painter.fillRect(area, colour);
+    const QColor& color = service_.settings().backgroundColor;
+    if (color.alpha() == 0) paintChecker(painter, area, appThemeTokensOf(this));
+    else painter.fillRect(area, color);
     const QImage& film = video_.picture();
     if (film.isNull()) return;
     const QSizeF part = area.size().scaled(film.size(), Qt::KeepAspectRatio);  // the film covers the stage
@@ -230,12 +231,18 @@ void StageView::paintBackdrop(QPainter& painter, const QRectF& area) {
 
 void StageView::showEvent(QShowEvent* event) {
     QOpenGLWidget::showEvent(event);
+    video_.rest(false);
     if (place_ == Place::window) QTimer::singleShot(kUntilSettled, this, [this] { isSettled_ = true; });
+}
+
+void StageView::hideEvent(QHideEvent* event) {
+    QOpenGLWidget::hideEvent(event);
+    video_.rest(!isVisible());  // a window that is only made small stays visible
 }
 
 void StageView::resizeEvent(QResizeEvent* event) {
     if (isSettled_ && isVisible()) scene_.setSize(event->size());
-    QOpenGLWidget::resizeEvent(event);
+    resizeUnpainted(*this, [&] { QOpenGLWidget::resizeEvent(event); });
 }
 
 // ---- Items ----
@@ -252,13 +259,6 @@ std::optional<StageTransformBox> StageView::box() const {
     return StageTransformBox(item->transform(), toView(), devicePixelRatio(), appThemeTokensOf(this));
 }
 
-/// The Delete key takes it off the stage then, and no layer of the document in front.
-void StageView::choose(qint64 item) {
-    scene_.selectItem(item);
-    if (EditorSession* const front = scene_.currentDocument())
-        front->context().part<DeleteTargetService>().setTarget([&scene = scene_, item] { scene.removeItem(item); }, &scene_);
-}
-
 void StageView::move(qint64 id, const StageItemTransform& to) {
     StageItem* const item = scene_.item(id);
     if (!item) return;
@@ -273,7 +273,7 @@ void StageView::mousePressEvent(QMouseEvent* event) {
     const auto handle = box ? box->handleAt(event->position()) : std::nullopt;
     StageItem* const item = handle ? scene_.selected() : itemAt(point);
     if (!item) return;
-    choose(item->id());
+    scene_.selectItem(item->id());
     drag_ = Drag{item->id(), handle, point, item->transform()};
 }
 
@@ -300,9 +300,9 @@ void StageView::mouseReleaseEvent(QMouseEvent* event) {
 void StageView::wheelEvent(QWheelEvent* event) {
     StageItem* const item = event->modifiers() & Qt::ControlModifier ? itemAt(stagePoint(event->position())) : nullptr;
     if (!item) return event->ignore();
-    const double factor = event->angleDelta().y() > 0 ? kWheelStep : 1 / kWheelStep;
-    item->scale = std::clamp(item->scale * factor, kSmallestItem, kLargestItem);
-    scene_.notifyListeners();
+    StageItemTransform scaled = item->transform();
+    scaled.scaleTo(scaled.scale * (event->angleDelta().y() > 0 ? kWheelStep : 1 / kWheelStep));
+    move(item->id(), scaled);
 }
 
 /// Escape takes a drag back.
@@ -347,7 +347,7 @@ bool StageView::touch(const QTouchEvent& event) {
     if (!pinch_ || hasOtherFingers) {
         StageItem* const item = pinch_ ? scene_.item(pinch_->item) : itemAt(at);
         if (!item) return false;
-        if (!pinch_) choose(item->id());
+        if (!pinch_) scene_.selectItem(item->id());
         pinch_ = Pinch{item->id(), at, spread, angle, item->transform()};
         return true;
     }

@@ -56,6 +56,7 @@ private:
     bool event(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
@@ -77,7 +78,6 @@ private:
     // ---- Items ----
     StageItem* itemAt(QPointF stagePoint) const;
     std::optional<StageTransformBox> box() const;
-    void choose(qint64 item);
     void move(qint64 item, const StageItemTransform& to);
     void drag(QPointF to);
     bool touch(const QTouchEvent& event);

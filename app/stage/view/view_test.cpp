@@ -40,9 +40,9 @@ TEST(StageFrames, haveAtMost1920Pixels) {
     EXPECT_EQ(StageView::frameSize({1280, 720}), QSize(1280, 720));
 }
 
-QImage filled(QSize size, QColor colour) {
+QImage filled(QSize size, QColor color) {
     QImage image(size, QImage::Format_RGBA8888_Premultiplied);
-    image.fill(colour);
+    image.fill(color);
     return image;
 }
 

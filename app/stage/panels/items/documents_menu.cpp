@@ -33,7 +33,8 @@ void toggle(StageScene& scene, const StageDocument& document) {
     if (const StageItem* const shown = scene.itemFor(*document.session)) return scene.removeItem(shown->id());
     auto item = std::make_unique<StageSceneItem>(document);
     item->position = kStep * double(scene.items().size());
-    scene.addItem(std::move(item));
+    item->scale = fitCentered(scene.size(), item->documentSize()).scale;
+    scene.addItem(std::move(item), true);
 }
 
 }  // namespace

@@ -5,7 +5,6 @@
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_search.h"
 #include "app/document/project/document_file_state.h"
-#include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/layer_view_source.h"
 #include "app/l10n/common_messages.h"
@@ -156,7 +155,7 @@ View StageItemsPanel::itemRow(const Line& line, StageItem& item) {
                        .selected = scene_.selected() == &item,
                        .heading = true,
                        .faint = !item.visible,
-                       .onTap = [this, id] { choose(id); },
+                       .onTap = [this, id] { scene_.selectItem(id); },
                        .onContextMenu = [this, id](QPoint at) { showMenu(id, at); },
                        .onToggle = [this, line] { toggleFold(line); }})
         .key(qint64(foldKey(id, 0)));
@@ -196,12 +195,6 @@ View StageItemsPanel::lightButton(StageItem& item, int layer, LayerLight light) 
 }
 
 // ---- What is done to items ----
-
-void StageItemsPanel::choose(qint64 id) {
-    scene_.selectItem(id);
-    if (EditorSession* const front = scene_.currentDocument())
-        front->context().part<DeleteTargetService>().setTarget([&scene = scene_, id] { scene.removeItem(id); }, &scene_);
-}
 
 /// The artist's documents remember it, and undo it; a runtime model only shows it.
 void StageItemsPanel::changeLight(qint64 id, int layer) {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "app/base/task.h"
-#include "app/base/tool_enums.h"
+#include "app/base/layer_enums.h"
 #include "app/ui/kit/row.h"
 #include "app/ui/kit/text_controller.h"
 #include "app/ui/view/panel.h"
@@ -45,7 +45,6 @@ private:
     View lightButton(StageItem& item, int layer, LayerLight light);
     void toggleFold(const Line& line);
 
-    void choose(qint64 item);
     void changeLight(qint64 item, int layer);
     void showMenu(qint64 item, QPoint at);
     Task<> rename(qint64 item);

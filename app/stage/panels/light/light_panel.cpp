@@ -12,7 +12,7 @@
 #include "app/stage/panels/light/preparation_panel.h"
 #include "app/ui/kit/binary_toggle.h"
 #include "app/ui/kit/choice_rows.h"
-#include "app/ui/kit/colour_picker.h"
+#include "app/ui/kit/color_picker.h"
 #include "app/ui/kit/number_slider.h"
 #include "app/ui/kit/segmented.h"
 #include "app/ui/kit/stick_pads.h"
@@ -25,7 +25,7 @@ namespace quillo {
 
 namespace {
 
-constexpr QRgb kLightColours[] = {qRgb(255, 255, 255), qRgb(255, 241, 208), qRgb(220, 232, 255)};
+constexpr QRgb kLightColors[] = {qRgb(255, 255, 255), qRgb(255, 241, 208), qRgb(220, 232, 255)};
 
 QString nameOf(LightRole role) {
     switch (role) {
@@ -82,13 +82,39 @@ View LightCard::build() {
                             .content = widget<Content>([this] { return std::make_unique<Content>(with_); }),
                             .padded = false});
     };
+    const KToolWidth wide = isNarrow_ ? KToolWidth::regular : KToolWidth::wide;
     return view<KToolCard>(
         {.title = say.light(),
          .key = "light",
-         .sections = {section(say.preparation(), KToolWidth::wide, std::type_identity<LightPreparationPanel>()),
-                      section(say.lighting(), KToolWidth::wide, std::type_identity<LightingPanel>()),
-                      section(say.lights(), KToolWidth::wide, std::type_identity<LightsPanel>()),
+         .sections = {section(say.preparation(), wide, std::type_identity<LightPreparationPanel>()),
+                      section(say.lighting(), wide, std::type_identity<LightingPanel>()),
+                      section(say.lights(), wide, std::type_identity<LightsPanel>()),
                       section(say.positioning(), KToolWidth::regular, std::type_identity<LightNudgePanel>())}});
+}
+
+void LightCard::showEvent(QShowEvent* event) {
+    Panel::showEvent(event);
+    QAbstractScrollArea* dock = nullptr;
+    for (QWidget* above = parentWidget(); above && !dock; above = above->parentWidget())
+        dock = qobject_cast<QAbstractScrollArea*>(above);
+    if (dock_ && dock_ != dock) dock_->viewport()->removeEventFilter(this);
+    dock_ = dock;
+    if (dock_) dock_->viewport()->installEventFilter(this);
+    fit();
+}
+
+bool LightCard::eventFilter(QObject* object, QEvent* event) {
+    if (event->type() == QEvent::Resize || event->type() == QEvent::LayoutRequest) fit();
+    return Panel::eventFilter(object, event);
+}
+
+/// Narrower sliders are better than some beyond the edge.
+void LightCard::fit() {
+    if (!dock_) return;
+    const ThemeSizes& sizes = appThemeTokensOf(this).sizes;
+    const double saved = isNarrow_ ? 3 * (sizes.rackWide - sizes.rackRegular) : 0;
+    const bool isNarrow = dock_->sizeHint().width() + saved > dock_->viewport()->width();
+    if (std::exchange(isNarrow_, isNarrow) != isNarrow) requestRebuild();
 }
 
 // ---- All light ----
@@ -116,7 +142,7 @@ View LightingPanel::build() {
         add(say.zRange(), &StageLighting::depthExtent, 0.05, 1.5);
     add(say.contrast(), &StageLighting::contrast, 0, 1);
     add(say.lift(), &StageLighting::lift, 0, 1);
-    add(commonMessages().colour(), &StageLighting::colourGain, 0, 1);
+    add(commonMessages().color(), &StageLighting::colorGain, 0, 1);
     add(say.saturate(), &StageLighting::saturation, 0, 8, 1);
     add(say.sink(), &StageLighting::sink, 0, 2);
     add(motionMessages().turn(), &StageLighting::normalRotation, 0, 1.5);
@@ -174,7 +200,7 @@ View LightsPanel::build() {
         add(say.falloff(), &StageLight::falloff, 0, 6, 1);
     }
     return column(
-        {colours(role, light),
+        {colors(role, light),
          view<KSegmentedChoice<LightRole>>({.segments = std::move(roles),
                                             .value = role,
                                             .onChanged = [this](LightRole chosen) { with_.stage.selectLight(chosen); }}),
@@ -194,27 +220,27 @@ View LightsPanel::build() {
          sliders(this, std::move(rows), isEnabled)});
 }
 
-View LightsPanel::colours(LightRole, const StageLight& light) {
+View LightsPanel::colors(LightRole, const StageLight& light) {
     const StageMessages say = stageMessages();
     const ThemeTokens& theme = appThemeTokensOf(this);
-    const auto take = [this](const QColor& colour) {
+    const auto take = [this](const QColor& color) {
         change([&](StageLight& next) {
-            next.color = QColor::fromRgba(colour.rgba());
+            next.color = QColor::fromRgba(color.rgba());
             next.on = true;
         });
     };
     Views swatches;
     bool isPreset = false;
-    for (const QRgb each : kLightColours) {
+    for (const QRgb each : kLightColors) {
         const bool isChosen = light.color.rgba() == each;
         isPreset |= isChosen;
-        swatches.add(view<KColourSwatch>(
+        swatches.add(view<KColorSwatch>(
             {.color = QColor::fromRgba(each), .selected = isChosen, .onTap = [take, each] { take(QColor::fromRgba(each)); }}));
     }
     swatches.add(view<KHueSwatch>(
         {.selected = !isPreset,
-         .onTap = [this, take, now = light.color] { showColourPopup(this, QCursor::pos(), now, take); },
-         .tooltip = say.pickALightColour()}));
+         .onTap = [this, take, now = light.color] { showColorPopup(this, QCursor::pos(), now, take); },
+         .tooltip = say.pickALightColor()}));
     return row({.padding = {theme.spacing.sm, 0, 0, 0}, .align = Align::Center},
                {view<KCheckRow>({.label = say.light(),
                                  .value = light.on,

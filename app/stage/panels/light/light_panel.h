@@ -1,5 +1,8 @@
 #pragma once
 
+#include <QAbstractScrollArea>
+#include <QPointer>
+
 #include "app/stage/depth/depth_bake_engine.h"
 #include "app/stage/depth/depth_model_downloader.h"
 #include "app/stage/lights/light_nudger.h"
@@ -37,8 +40,14 @@ public:
 
 protected:
     View build() override;
+    void showEvent(QShowEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
+    void fit();
+
+    QPointer<QAbstractScrollArea> dock_;
+    bool isNarrow_ = false;  // the dock has no room for wide sections
     const LightServices with_;
 };
 
@@ -63,7 +72,7 @@ protected:
     View build() override;
 
 private:
-    View colours(LightRole role, const StageLight& light);
+    View colors(LightRole role, const StageLight& light);
     void change(const std::function<void(StageLight&)>& change);
 
     const LightServices with_;

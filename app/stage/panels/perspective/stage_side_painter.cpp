@@ -29,9 +29,9 @@ constexpr int kFootRows = 96, kFootColumns = 160;
 
 QVector3D at(double x, double y, double z) { return {float(x), float(y), float(z)}; }
 
-QColor faded(QColor colour, double opacity) {
-    colour.setAlphaF(float(colour.alphaF() * opacity));
-    return colour;
+QColor faded(QColor color, double opacity) {
+    color.setAlphaF(float(color.alphaF() * opacity));
+    return color;
 }
 
 /// One paint, with what it notes for the pointer.
@@ -97,9 +97,9 @@ private:
 
     // ---- Texts ----
 
-    void write(QPointF place, const QString& text, QColor colour = {}, bool isCentred = true) {
+    void write(QPointF place, const QString& text, QColor color = {}, bool isCentred = true) {
         TextStyle style = TextStyleSet(theme_).smallMuted();
-        if (colour.isValid()) style.color = colour;
+        if (color.isValid()) style.color = color;
         const QSizeF size(textWidth(text, style), textHeight(style));
         if (isCentred) place -= QPointF(size.width(), size.height()) / 2;
         place.setX(std::clamp(place.x(), 1.0, std::max(camera_.view.width() - size.width() - 1, 1.0)));
@@ -179,9 +179,9 @@ private:
             path.closeSubpath();
         }
         path.setFillRule(Qt::WindingFill);
-        const QColor colour = item.isSelected ? theme_.colors.textPrimary : faded(theme_.colors.textMuted, 0.75);
+        const QColor color = item.isSelected ? theme_.colors.textPrimary : faded(theme_.colors.textMuted, 0.75);
         const double width = item.isSelected ? theme_.graph.lineWidth : theme_.graph.lineWidthDim;
-        painter_.strokePath(path, QPen(colour, width, Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin));
+        painter_.strokePath(path, QPen(color, width, Qt::SolidLine, Qt::FlatCap, Qt::RoundJoin));
         hits_.items.push_back({path, item.id});
         if (item.isSelected)
             drawAxes(at(item.centre.x(), item.centre.y(), -item.depth), {.mode = StageDragMode::instanceAxis, .item = item.id});
@@ -193,12 +193,12 @@ private:
         const StageLight& light = this->light(role);
         const bool isSelected = role == with_.selected;
         const double opacity = light.on ? 1 : 0.5;
-        const QColor colour = faded(isSelected ? theme_.colors.textPrimary : theme_.colors.textMuted, opacity);
+        const QColor color = faded(isSelected ? theme_.colors.textPrimary : theme_.colors.textMuted, opacity);
         const bool isBehind = light.pointLight ? light.lightZ < 0 : std::abs(light.yaw) > 90;
         const QVector3D place = placeOf(light);
         const QPointF marker = project(place);
-        const auto pen = [&](QColor lineColour, double width, bool isDashed) {
-            QPen line(lineColour, width);
+        const auto pen = [&](QColor lineColor, double width, bool isDashed) {
+            QPen line(lineColor, width);
             if (isDashed) line.setDashPattern({4 / width, 4 / width});
             return line;
         };
@@ -208,27 +208,27 @@ private:
             const QVector3D towards = lightDirection(light, aspect());
             if (std::abs(towards.z()) > 0.001f) {
                 const double way = (place.z() - back_) / towards.z();
-                painter_.setPen(pen(faded(colour, 0.6), theme_.graph.lineWidthDim, true));
+                painter_.setPen(pen(faded(color, 0.6), theme_.graph.lineWidthDim, true));
                 painter_.drawLine(marker, project(at(place.x() - towards.x() * way, place.y() - towards.y() * way, back_)));
             }
         } else {
             const QPointF end = project(at(0.5, aspect() / 2, back_));
-            painter_.setPen(pen(colour, isSelected ? theme_.graph.lineWidth : theme_.graph.lineWidthDim, isBehind));
+            painter_.setPen(pen(color, isSelected ? theme_.graph.lineWidth : theme_.graph.lineWidthDim, isBehind));
             painter_.drawLine(marker, end);
-            drawArrowhead(marker, end, colour);
+            drawArrowhead(marker, end, color);
         }
         painter_.setPen(Qt::NoPen);
         if (with_.hoveredLight == role) {
-            painter_.setBrush(faded(colour, 0.3));
+            painter_.setBrush(faded(color, 0.3));
             painter_.drawEllipse(marker, kHalo, kHalo);
         }
-        painter_.setBrush(colour);
+        painter_.setBrush(color);
         if (light.pointLight) painter_.drawEllipse(marker, 5, 5);
         hits_.lights.push_back({marker, role});
         const StageMessages say = stageMessages();
         const QString name = role == LightRole::key ? say.key() : role == LightRole::fill ? say.fill() : say.rim();
-        write(marker - QPointF(0, 14), name, colour);
-        if (isBehind) write(marker + QPointF(0, 14), say.behind(), colour);
+        write(marker - QPointF(0, 14), name, color);
+        if (isBehind) write(marker + QPointF(0, 14), say.behind(), color);
         if (!isSelected) return;
         if (light.pointLight) drawAxes(place, {.mode = StageDragMode::lightAxis, .light = role});
         drawRing(place, {.mode = StageDragMode::yaw, .light = role}, theme_.colors.success);
@@ -247,33 +247,33 @@ private:
                                                      {{0, float(length), 0}, theme_.colors.success},
                                                      {{0, 0, float(length)}, theme_.colors.textPrimary}};
         for (const WorldAxis axis : enumMembers<WorldAxis>()) {
-            const auto& [way, colour] = axes[std::size_t(axis)];
+            const auto& [way, color] = axes[std::size_t(axis)];
             const QPointF tip = project(place + way);
             target.axis = axis;
             const bool isHovered = with_.hovered == target;
             if (isHovered) {
-                painter_.setPen(QPen(faded(colour, 0.3), 5 * width, Qt::SolidLine, Qt::RoundCap));
+                painter_.setPen(QPen(faded(color, 0.3), 5 * width, Qt::SolidLine, Qt::RoundCap));
                 painter_.drawLine(tail, tip);
             }
-            painter_.setPen(QPen(colour, isHovered ? 2 * width : width));
+            painter_.setPen(QPen(color, isHovered ? 2 * width : width));
             painter_.drawLine(tail, tip);
-            drawArrowhead(tail, tip, colour);
+            drawArrowhead(tail, tip, color);
             hits_.points.push_back({tip, target});
         }
     }
 
-    void drawArrowhead(QPointF tail, QPointF tip, const QColor& colour) {
+    void drawArrowhead(QPointF tail, QPointF tip, const QColor& color) {
         const QPointF way = tip - tail;
         const double length = std::hypot(way.x(), way.y());
         if (length < 0.001) return;
         const QPointF along = way / length, across(-along.y(), along.x());
         const QPointF base = tip - 9 * along;
         painter_.setPen(Qt::NoPen);
-        painter_.setBrush(colour);
+        painter_.setBrush(color);
         painter_.drawPolygon(QPolygonF({tip, base + 4 * across, base - 4 * across}));
     }
 
-    void drawRing(const QVector3D& place, const StageDragTarget& target, const QColor& colour) {
+    void drawRing(const QVector3D& place, const StageDragTarget& target, const QColor& color) {
         const double radius = lengthOf(kRingRadius), width = theme_.graph.lineWidth;
         std::vector<QPointF> points;
         for (int i = 0; i <= kRingParts; ++i) {
@@ -284,10 +284,10 @@ private:
         const bool isHovered = with_.hovered == target;
         painter_.setBrush(Qt::NoBrush);
         if (isHovered) {
-            painter_.setPen(QPen(faded(colour, 0.3), 5 * width, Qt::SolidLine, Qt::RoundCap));
+            painter_.setPen(QPen(faded(color, 0.3), 5 * width, Qt::SolidLine, Qt::RoundCap));
             painter_.drawPolyline(points.data(), int(points.size()));
         }
-        painter_.setPen(QPen(faded(colour, isHovered ? 1 : 0.85), isHovered ? 2 * width : width));
+        painter_.setPen(QPen(faded(color, isHovered ? 1 : 0.85), isHovered ? 2 * width : width));
         painter_.drawPolyline(points.data(), int(points.size()));
         hits_.lines.push_back({std::move(points), target});
     }

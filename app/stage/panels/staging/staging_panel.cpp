@@ -4,7 +4,7 @@
 
 #include "app/l10n/stage_messages.h"
 #include "app/stage/service/stage_service.h"
-#include "app/ui/kit/colour_picker.h"
+#include "app/ui/kit/color_picker.h"
 #include "app/ui/kit/segmented.h"
 #include "app/ui/kit/swatches.h"
 #include "app/ui/kit/text.h"
@@ -16,8 +16,8 @@ namespace quillo {
 namespace {
 
 const std::vector<QColor>& backdropSwatches() {
-    static const std::vector<QColor> colours{QColor(0, 0, 0, 0), QColor(0, 0, 0), QColor(255, 255, 255), QColor(0, 177, 64)};
-    return colours;
+    static const std::vector<QColor> colors{QColor(0, 0, 0, 0), QColor(0, 0, 0), QColor(255, 255, 255), QColor(0, 177, 64)};
+    return colors;
 }
 
 View label(const ThemeTokens& theme, QString text) {
@@ -82,22 +82,22 @@ View StagingPanel::backdrop() {
     Views swatches;
     bool isPreset = false;
     for (std::size_t i = 0; i < backdropSwatches().size(); ++i) {
-        const QColor colour = backdropSwatches()[i];
-        isPreset |= colour == now;
-        swatches.add(view<KColourSwatch>({.color = colour,
-                                          .selected = colour == now,
-                                          .onTap = [this, colour] { stage_.setBackgroundColor(colour); },
+        const QColor color = backdropSwatches()[i];
+        isPreset |= color == now;
+        swatches.add(view<KColorSwatch>({.color = color,
+                                          .selected = color == now,
+                                          .onTap = [this, color] { stage_.setBackgroundColor(color); },
                                           .tooltip = names[int(i)]}));
     }
     swatches.add(view<KHueSwatch>({.selected = !isPreset,
                                    .onTap =
                                        [this, now] {
                                            const QColor first = now.alpha() == 0 ? QColor(128, 128, 128) : now;
-                                           showColourPopup(this, QCursor::pos(), first, [this](QColor colour) {
-                                               stage_.setBackgroundColor(colour);
+                                           showColorPopup(this, QCursor::pos(), first, [this](QColor color) {
+                                               stage_.setBackgroundColor(color);
                                            });
                                        },
-                                   .tooltip = say.pickABackdropColour()}));
+                                   .tooltip = say.pickABackdropColor()}));
     return column({space(theme.spacing.sm), label(theme, say.background()),
                    swatchRow(theme, std::move(swatches))});
 }

@@ -1,0 +1,142 @@
+#include "app/stage/history/stage_history.h"
+
+#include <algorithm>
+
+#include <QGuiApplication>
+#include <QScopedValueRollback>
+
+#include "app/document/commands/command_stack.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/editor_session.h"
+#include "app/stage/service/stage_service.h"
+
+namespace quillo {
+
+namespace {
+
+constexpr std::chrono::milliseconds kRest{250};
+
+/// What comes or goes by itself, such as the rig of a closed document or a guest, is no edit.
+void passOverComings(StageArrangement& before, const StageArrangement& now) {
+    const auto isIn = [](const StageArrangement& all, const StageArrangement::Item& item) {
+        return std::ranges::any_of(all.items, [&](const auto& each) { return each.isSameAs(item); });
+    };
+    std::erase_if(before.items, [&](const auto& item) { return item.session ? !item.open : !isIn(now, item); });
+    for (const auto& item : now.items)
+        if (!item.session && !isIn(before, item)) before.items.push_back(item);
+}
+
+const DocumentCommand* newestOf(const CommandStack::Commands& commands) {
+    return commands.empty() ? nullptr : commands.back().get();
+}
+
+}  // namespace
+
+StageHistory::StageHistory(StageScene& scene, StageService& stage, std::function<bool()> isStageOpen)
+    : scene_(scene),
+      stage_(stage),
+      isStageOpen_(std::move(isStageOpen)),
+      settleSoon_("StageHistory", kRest, [this] { QGuiApplication::mouseButtons() ? settleSoon_.request() : settle(); }),
+      last_(state()) {
+    listeners_.listen(scene_, [this] {
+        followDocuments();
+        settleSoon_.request();
+    });
+    listeners_.listen(stage_, [this] { settleSoon_.request(); });
+    followDocuments();
+}
+
+StageHistory::State StageHistory::state() const { return {scene_.arrangement(), stage_.settings()}; }
+
+void StageHistory::skipChanges() {
+    settleSoon_.cancel();
+    last_ = state();
+}
+
+void StageHistory::settle() {
+    settleSoon_.cancel();
+    State now = state();
+    passOverComings(last_.scene, now.scene);
+    if (now != last_) record(StageEdit{last_, now});
+    last_ = std::move(now);
+}
+
+void StageHistory::record(Step step) {
+    undo_.push_back(std::move(step));
+    if (undo_.size() > CommandStack::kMaxUndoSteps) undo_.erase(undo_.begin());
+    redo_.clear();
+}
+
+// ---- Documents ----
+
+void StageHistory::followDocuments() {
+    std::map<EditorSession*, const DocumentCommand*> open;
+    for (const StageDocument& document : scene_.documents())
+        open[document.session] = newestOf(document.session->context().commands.undoList());
+    if (std::ranges::equal(open, newest_, {}, [](const auto& each) { return each.first; }, [](const auto& each) { return each.first; }))
+        return;
+    newest_ = std::move(open);
+    documents_.clear();
+    for (const auto& [session, command] : newest_)
+        documents_.listen(session->context().commands, [this, session] { onCommands(*session); });
+}
+
+void StageHistory::onCommands(EditorSession& session) {
+    const CommandStack& commands = session.context().commands;
+    const DocumentCommand* const newest = newestOf(commands.undoList());
+    const bool isNew = std::exchange(newest_[&session], newest) != newest && newest && commands.redoList().empty();
+    if (!isNew || isRunning_ || !isStageOpen_()) return;
+    settle();
+    record(DocumentEdit{&session, session.watch(), newest});
+}
+
+// ---- Steps ----
+
+/// False when the step makes no sense any more.
+bool StageHistory::run(const Step& step, bool forwards) {
+    const QScopedValueRollback running(isRunning_, true);
+    if (const auto* const edit = std::get_if<DocumentEdit>(&step)) {
+        if (!edit->open) return false;
+        CommandStack& commands = edit->session->context().commands;
+        if (newestOf(forwards ? commands.redoList() : commands.undoList()) != edit->command) return false;
+        forwards ? commands.redo() : commands.undo();
+        return true;
+    }
+    const auto& [before, after] = std::get<StageEdit>(step);
+    const State& wanted = forwards ? after : before;
+    const State& present = forwards ? before : after;
+    if (wanted.scene != present.scene) scene_.restore(wanted.scene);
+    if (wanted.settings != present.settings) stage_.setSettings(wanted.settings);
+    skipChanges();
+    return true;
+}
+
+void StageHistory::undo() {
+    settle();
+    while (!undo_.empty()) {
+        Step step = std::move(undo_.back());
+        undo_.pop_back();
+        if (!run(step, false)) continue;
+        redo_.push_back(std::move(step));
+        return;
+    }
+    EditorSession* const front = scene_.currentDocument();
+    const DocumentCommand* const command = front ? newestOf(front->context().commands.undoList()) : nullptr;
+    if (!command) return;
+    const Step step = DocumentEdit{front, front->watch(), command};
+    if (run(step, false)) redo_.push_back(step);
+}
+
+void StageHistory::redo() {
+    settle();
+    while (!redo_.empty()) {
+        Step step = std::move(redo_.back());
+        redo_.pop_back();
+        if (!run(step, true)) continue;
+        undo_.push_back(std::move(step));
+        return;
+    }
+    if (EditorSession* const front = scene_.currentDocument()) front->context().commands.redo();
+}
+
+}  // namespace quillo

@@ -34,7 +34,6 @@ UpdateArtifact artifactOf(const Json& json) {
 
 bool isWebAddress(const QUrl& url) { return url.isValid() && !url.host().isEmpty() && (url.scheme() == QLatin1String("https") || url.scheme() == QLatin1String("http")); }
 
-
 /// Puts the package together at a path. False when it isn't the one with this hash.
 bool rebuild(const QString& installed, const QString& delta, const QString& sha256, const QString& path) {
     const QByteArray base = readFile(installed);
@@ -123,7 +122,7 @@ Task<QString> UpdateService::preparePackage(UpdateCheckResult result, Progress p
     QString file;
     if (rebuilt) file = *rebuilt;
     else file = co_await downloadArtifact(*result.package, progress);
-    copyIntoPackages(file);
+    co_await copyIntoPackages(file);
     co_return QString(file);
 }
 
@@ -206,11 +205,15 @@ std::optional<QString> UpdateService::installedPackageFile(const QString& versio
 }
 
 /// The next delta is applied to it. Without the copy the next update is only larger.
-void UpdateService::copyIntoPackages(const QString& file) const {
-    if (!with_.installer || !QFileInfo(with_.installer->packages).isDir()) return;
+Task<> UpdateService::copyIntoPackages(QString file) const {
+    if (!with_.installer || !QFileInfo(with_.installer->packages).isDir()) co_return;
     const QString copy = QDir(with_.installer->packages).filePath(QFileInfo(file).fileName());
-    QFile::remove(copy);
-    QFile::copy(file, copy);
+    co_await runInBackground(
+        [](const QString& from, const QString& to) {
+            QFile::remove(to);
+            return QFile::copy(from, to);
+        },
+        file, copy);
 }
 
 // ---- Handing over ----

@@ -93,7 +93,7 @@ private:
     Task<std::optional<QString>> rebuildPackage(UpdateCheckResult result, Progress progress);
     QString downloadPath(const QString& filename) const;
     std::optional<QString> installedPackageFile(const QString& version) const;
-    void copyIntoPackages(const QString& file) const;
+    Task<> copyIntoPackages(QString file) const;
 
     const Inputs with_;
     Ending ending_;

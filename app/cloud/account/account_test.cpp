@@ -102,6 +102,28 @@ TEST_F(AccountTest, ACancelledSignInBringsNothing) {
     EXPECT_EQ(account->signInError(), "");
 }
 
+TEST_F(AccountTest, StudiosOfOneAccountShareItsNewTokens) {
+    auto first = start();
+    EXPECT_TRUE(valueOf(first->signIn()));
+    auto second = start();
+    const auto both = [&]() -> Task<> {
+        Task<Json> one = first->api().get("/groups"), other = second->api().get("/groups");
+        co_await std::move(one);
+        co_await std::move(other);
+    };
+    for (int renewals = 1; renewals <= 2; ++renewals) {
+        cloud.with([](World& world) { world.refuseAccessTokens("mira"); });
+        finish(both());
+        EXPECT_EQ(cloud.callCount("POST", "/auth/token/refresh"), renewals);
+        EXPECT_EQ(first->tokens(), second->tokens());
+    }
+    cloud.with([](World& world) { world.refuseAccessTokens("mira"); });
+    valueOf(second->api().get("/groups"));
+    valueOf(first->api().get("/groups"));
+    EXPECT_EQ(cloud.callCount("POST", "/auth/token/refresh"), 3);
+    EXPECT_EQ(start()->tokens(), first->tokens());
+}
+
 TEST_F(AccountTest, ReadsFilesOfOlderReleasesAndSurvivesDamagedOnes) {
     const QByteArray plain = R"({"tokens": {"access_token": "a", "refresh_token": "r", "expires_at": "2025-01-01T10:00:00.000", "device_id": "d"}, "handle": null})";
     QDir().mkpath(folder.filePath("new"));

@@ -1,6 +1,7 @@
 #include "app/cloud/account/qil_account_service.h"
 
 #include <QCoroTimer>
+#include <QDeadlineTimer>
 #include <QSysInfo>
 
 #include "app/base/guarded.h"
@@ -12,6 +13,8 @@
 namespace quillo {
 
 namespace {
+
+using namespace std::chrono_literals;
 
 Json writeTokenJson(const TokenSet& tokens) {
     return {{"access_token", tokens.accessToken},
@@ -76,6 +79,31 @@ void QilAccountService::saveAccountFile() {
         with_.file.write({{"tokens", writeTokenJson(*tokens_)}, {"handle", handle_.isEmpty() ? Json() : Json(handle_)}});
     } catch (...) {
         logLine("QilAccountService", QStringLiteral("could not write account file (%1)").arg(currentErrorText()));
+    }
+}
+
+Task<std::shared_ptr<const void>> QilAccountService::beginRenewal() {
+    const WeakGuard alive = guard_.watch();
+    const SecretFile file = with_.file;
+    std::optional<platform::FileLock> lock = file.tryLock();
+    // Somebody else may lock files for reasons of their own.
+    for (const QDeadlineTimer patience(api_.requestTimeout + 5s); !lock && !patience.hasExpired(); lock = file.tryLock())
+        co_await QCoro::sleepFor(50ms);
+    if (alive) takeOverNewerTokens();
+    const std::shared_ptr<const void> turn = std::make_shared<const std::optional<platform::FileLock>>(lock);
+    co_return turn;
+}
+
+/// Those that another studio of this account got.
+void QilAccountService::takeOverNewerTokens() {
+    const std::optional<Json> json = with_.file.read();
+    if (!json || !tokens_ || handle_.isEmpty()) return;
+    try {
+        const JsonRecord record(*json);
+        const TokenSet kept = readTokenJson(record.get<Json>("tokens"));
+        if (record.get<QString>("handle", QString()) == handle_ && kept.expiresAt > tokens_->expiresAt) tokens_ = kept;
+    } catch (...) {
+        logLine("QilAccountService", QStringLiteral("account file unreadable (%1)").arg(currentErrorText()));
     }
 }
 

@@ -61,10 +61,12 @@ public:
     const std::optional<TokenSet>& tokens() const override { return tokens_; }
     void setTokens(std::optional<TokenSet> tokens) override;
     int signInNumber() const override { return signInNumber_; }
+    Task<std::shared_ptr<const void>> beginRenewal() override;
 
 private:
     void loadAccountFile();
     void saveAccountFile();
+    void takeOverNewerTokens();
     Task<DeviceLogin> startDeviceLogin();
     Task<bool> pollDeviceLogin(int number, DeviceLogin login);
     Task<> fetchMe();

@@ -38,6 +38,12 @@ void SecretFile::remove() const {
     if (QFile::exists(path_) && !QFile::remove(path_)) throw FileError(QStringLiteral("remove"), path_, QStringLiteral("not allowed"));
 }
 
+std::optional<platform::FileLock> SecretFile::tryLock() const {
+    auto lock = platform::FileLock::tryTake(path_);
+    const bool wasReplaced = lock && !lock->isOf(path_) && QFile::exists(path_);
+    return wasReplaced ? std::nullopt : lock;
+}
+
 bool SecretFile::needsUpgrade() const {
     QFile file(path_);
     return file.open(QIODevice::ReadOnly) && file.read(kSealedMagic.size()) != kSealedMagic;

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "app/base/json.h"
+#include "platform/files/file_lock.h"
 #include "platform/secrets/data_protection.h"
 
 namespace quillo {
@@ -20,6 +21,9 @@ public:
     /// Makes the folder when it is missing. Throws FileError or DataProtectionError.
     void write(const Json& object) const;
     void remove() const;
+
+    /// None while somebody else has it. It ends with the next write.
+    std::optional<platform::FileLock> tryLock() const;
 
     /// Whether there is a file that still lies open.
     bool needsUpgrade() const;

@@ -5,6 +5,7 @@
 #include <QPromise>
 
 #include "app/base/log.h"
+#include "app/cloud/client/api_address.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/app_localizations.h"
 #include "app/l10n/common_messages.h"
@@ -12,8 +13,6 @@
 namespace quillo {
 
 namespace {
-
-const QString kBuiltInBaseUrl = QStringLiteral("https://cloud.quillo.example/api/v1");
 
 /// "0:00:20.000000"
 QString durationText(std::chrono::milliseconds time) {
@@ -38,9 +37,11 @@ QString detailOf(const Json& answer, const QByteArray& body) {
 
 SignInEndedError::SignInEndedError() : ApiError(401, accountMessages().notSignedInSentence()) {}
 
+QString builtInApiUrl() { return QStringLiteral("https://cloud.quillo.example/api/v1"); }
+
 QString apiBaseUrl() {
     const QString chosen = qEnvironmentVariable("VANTOR_API_BASE_URL");
-    return chosen.isEmpty() ? kBuiltInBaseUrl : chosen;
+    return chosen.isEmpty() ? builtInApiUrl() : chosen;
 }
 
 QString loggableUrl(const QUrl& url) {
@@ -97,7 +98,8 @@ Task<Json> QilApiClient::request(QByteArray method, QString path, Json body, Api
 }
 
 Task<std::unique_ptr<platform::HttpAnswer>> QilApiClient::openEventStream(QString path) {
-    const platform::HttpRequest call = requestTo(path, "text/event-stream");
+    platform::HttpRequest call = requestTo(path, "text/event-stream");
+    call.longestSilence = streamSilence;
     auto answer = co_await sendAuthorised(streams_, call);
     if (!answer->isSuccess()) throw ApiError(answer->status(), QStringLiteral("stream refused"));
     co_return answer;
@@ -105,9 +107,10 @@ Task<std::unique_ptr<platform::HttpAnswer>> QilApiClient::openEventStream(QStrin
 
 Task<std::unique_ptr<platform::HttpAnswer>> QilApiClient::sendToSignedUrl(platform::HttpRequest request) {
     const WeakGuard alive = guard_.watch();
+    const int signIn = tokens_.signInNumber();
     request.patience = transferTimeout;
     auto answer = co_await send(transfers_, request);
-    if (!alive) throw SignInEndedError();
+    checkSignIn(alive, signIn);
     co_return answer;
 }
 
@@ -189,7 +192,12 @@ Task<bool> QilApiClient::refreshOnce(QString refusedToken) {
 Task<bool> QilApiClient::refreshTokens() {
     const WeakGuard alive = guard_.watch();
     const int signIn = tokens_.signInNumber();
-    const Json body{{"refresh_token", tokens_.tokens()->refreshToken}};
+    const QString refused = tokens_.tokens()->accessToken;
+    const std::shared_ptr<const void> turn = co_await tokens_.beginRenewal();
+    if (!alive || tokens_.signInNumber() != signIn) co_return false;
+    const TokenSet current = *tokens_.tokens();
+    if (current.accessToken != refused && current.expiresAt > QDateTime::currentDateTime()) co_return true;  // another studio renewed it
+    const Json body{{"refresh_token", current.refreshToken}};
     const QString path = QStringLiteral("/auth/token/refresh");
     bool isRefused = false;
     try {

@@ -48,6 +48,8 @@ public:
 
     std::chrono::milliseconds requestTimeout = std::chrono::seconds(20);  // until the headers of the answer
     std::chrono::milliseconds transferTimeout = std::chrono::seconds(180);
+    /// A stream that says nothing for so long may have ended unnoticed, as while the machine slept.
+    std::chrono::milliseconds streamSilence = std::chrono::minutes(5);
 
 private:
     Task<std::unique_ptr<platform::HttpAnswer>> send(platform::HttpClient& client, platform::HttpRequest request);

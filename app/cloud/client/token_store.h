@@ -1,11 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include <QDateTime>
 #include <QString>
 
 #include "app/base/json.h"
+#include "app/base/task.h"
 
 namespace quillo {
 
@@ -33,6 +35,9 @@ public:
     /// Another number after each sign-in and each sign-out: what was asked for under an earlier one is nobody's business
     /// any more.
     virtual int signInNumber() const = 0;
+    /// Before the tokens are renewed. Other studios may share the sign-in, and a refresh token serves once: waits while one
+    /// of them renews it, and takes over what it got. They wait for as long as the result lives.
+    virtual Task<std::shared_ptr<const void>> beginRenewal() { co_return std::shared_ptr<const void>(); }
 };
 
 }  // namespace quillo

@@ -2,16 +2,20 @@
 
 #include <algorithm>
 
+#include <QFileInfo>
+
 #include "app/base/files.h"
 #include "app/cloud/client/cloud_error_text.h"
 #include "app/cloud/sync/project_sync_service.h"
 #include "app/document/model/document_state.h"
 #include "app/document/project/document_file_state.h"
+#include "app/document/project/file_names.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/editor_session.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
+#include "app/l10n/hub_messages.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/notice_centre.h"
 
@@ -30,12 +34,22 @@ QString projectTitleFromPath(const QString& path) {
     return name;
 }
 
+QString projectTitle(const DocumentFileState& files) {
+    const bool isImported = files.path().isEmpty() && !files.artworkPath.isEmpty();
+    return isImported ? displayNameOf(files.artworkPath) : projectTitleFromPath(files.path());
+}
+
 QString CloudTransfers::lastErrorOr(const QString& text) const {
     return with_.cloud.lastError().isEmpty() ? text : with_.cloud.lastError();
 }
 
 void CloudTransfers::tell(const QString& key, const QString& text, bool isWarning) {
     with_.notices.showNotice({.message = text, .level = isWarning ? AppNoticeKind::warning : AppNoticeKind::info, .key = key});
+}
+
+/// What came from the cloud lies there now: a file, or a folder with several.
+void CloudTransfers::tellSaved(const QString& path) {
+    tell(QStringLiteral("cloud-download"), commonMessages().firstSecondText(commonMessages().saved(), QFileInfo(path).fileName()));
 }
 
 // ---- Projects ----
@@ -72,7 +86,11 @@ Task<QString> CloudTransfers::pushLinked(EditorSession& session, BundleSaveOptio
     const WeakGuard isOpen = session.watch();
     const BusyTask busy(with_.tasks, accountMessages().savingToTheCloud());
     const QString refusal = co_await linkToCloud(session);
-    if (!alive || !isOpen || !refusal.isEmpty()) co_return refusal;
+    if (!alive || !isOpen) co_return refusal;
+    if (!refusal.isEmpty()) {
+        co_await with_.documents.save(session, options);  // the work is safe in its file, whatever became of the cloud
+        co_return refusal;
+    }
 
     const QString id = projectFilesOf(session).cloudProjectId.value().value_or(QString());
     with_.sync.armPushOnSave(id);
@@ -109,12 +127,20 @@ Task<QString> CloudTransfers::linkToCloud(EditorSession& session) {
     co_return error;
 }
 
+bool CloudTransfers::isOpenHere(const QString& projectId) const {
+    const std::vector<EditorSession*> sessions = with_.documents.sessions();
+    return std::any_of(sessions.begin(), sessions.end(), [&](EditorSession* session) { return projectFilesOf(*session).cloudProjectId.value() == projectId; });
+}
+
 Task<QString> CloudTransfers::openCloudVersion(ProjectOut project, std::optional<qint64> seq, bool opensAfterwards) {
     const WeakGuard alive = guard_.watch();
+    // A name that doesn't suggest to replace the file on which the artist is working.
+    const bool isBesideAnother = seq || isOpenHere(project.id);
     if (!seq) seq = project.headSeq;
     if (!seq) co_return accountMessages().noVersionsToLoad();
+    const QString name = isBesideAnother ? project.name + QLatin1Char(' ') + hubMessages().versionNumber(*seq) : project.name;
     const SaveFileSuggestion suggestion{.title = accountMessages().saveCloudProjectAs(),
-                                        .name = fileNameFromTitle(project.name) + QStringLiteral(".qilproject"),
+                                        .name = fileNameFromTitle(name) + QStringLiteral(".qilproject"),
                                         .extension = QStringLiteral("qilproject")};
     const QString path = co_await with_.documents.pickProjectPath(suggestion);
     if (!alive || path.isEmpty()) co_return QString();
@@ -129,8 +155,10 @@ Task<QString> CloudTransfers::openCloudVersion(ProjectOut project, std::optional
             error = cloudErrorText();
         }
     }
-    if (alive && error.isEmpty() && opensAfterwards) co_await with_.documents.openProject(path);
-    co_return error;
+    if (!alive || !error.isEmpty()) co_return error;
+    if (opensAfterwards) co_await with_.documents.openProject(path);
+    else tellSaved(path);
+    co_return QString();
 }
 
 Task<QString> CloudTransfers::deleteCloudProject(QString id) {

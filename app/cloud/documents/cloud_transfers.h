@@ -66,15 +66,19 @@ private:
     Task<QString> pushLinked(EditorSession& session, BundleSaveOptions options);
     Task<QString> linkToCloud(EditorSession& session);
     Task<QString> saveRuntimeFile(QString title, std::function<Task<std::optional<QByteArray>>()> download);
+    bool isOpenHere(const QString& projectId) const;
     QString lastErrorOr(const QString& text) const;
     void tell(const QString& key, const QString& text, bool isWarning = false);
+    void tellSaved(const QString& path);
 
     const Inputs with_;
     LifetimeGuard guard_;
 };
 
-/// The name of the open project without its folder and ending; "Untitled" for one without a file.
+/// The name of a project file without its folder and ending; "Untitled" for an empty path.
 QString projectTitleFromPath(const QString& path);
+/// What an open document is called: after its project file, or after its artwork while it has none.
+QString projectTitle(const DocumentFileState& files);
 
 /// A title as a file name, without what file systems don't take; the ending follows.
 QString fileNameFromTitle(const QString& title);

@@ -94,7 +94,9 @@ Task<QString> CloudTransfers::saveRuntimeFile(QString title, std::function<Task<
     const std::optional<QByteArray> bytes = co_await download();
     if (!alive) co_return QString();
     if (!bytes) co_return lastErrorOr(commonMessages().downloadFailed());
-    co_return co_await writeReceivedFile(path, *bytes);
+    const QString error = co_await writeReceivedFile(path, *bytes);
+    if (alive && error.isEmpty()) tellSaved(path);
+    co_return QString(error);
 }
 
 Task<QString> CloudTransfers::saveDeliveredRuntimes(std::vector<DeliveryOut> deliveries) {
@@ -115,8 +117,9 @@ Task<QString> CloudTransfers::saveDeliveredRuntimes(std::vector<DeliveryOut> del
         if (!alive) co_return QString();
         if (!bytes) co_return lastErrorOr(commonMessages().downloadFailed());
         const QString error = co_await writeReceivedFile(freeRuntimePath(folder, delivery.title), *bytes);
-        if (!error.isEmpty()) co_return error;
+        if (!alive || !error.isEmpty()) co_return QString(error);
     }
+    tellSaved(folder);
     co_return QString();
 }
 
@@ -126,7 +129,7 @@ Task<QString> CloudTransfers::uploadOpenMocap() {
     const WeakGuard alive = guard_.watch();
     EditorSession* const session = with_.documents.front();
     if (!session || mocapOf(*session).isEmpty()) co_return hubMessages().noMocapInTheOpenProject();
-    const QString name = projectTitleFromPath(session->context().document.part<DocumentFileState>().path());
+    const QString name = projectTitle(session->context().document.part<DocumentFileState>());
     const TrackerDataSet set = mocapOf(*session);
     qint64 duration = 0;
     for (const Recording& recording : set.recordings) duration += recording.duration();

@@ -59,7 +59,7 @@ struct OneDocument final : OpenDocumentsPort {
 
     ProjectSyncService& sync;
     const QString folder;
-    DocumentSession session;
+    TestDocumentSession session;
     bool isOpen = true;
     int saves = 0;
     QByteArray runtime = "QILRT";
@@ -100,6 +100,8 @@ TEST_F(CloudTransfersTest, SavesToTheCloudAndOpensTheVersionElsewhere) {
     EXPECT_TRUE(valueOf(mira.cloud.addProjectMember(project.id, "leon")));
     EXPECT_EQ(valueOf(leon.transfers.openCloudVersion(project)), "");
     EXPECT_EQ(leon.document.opened, leon.document.path("Face.qilproject"));
+    EXPECT_EQ(valueOf(leon.transfers.openCloudVersion(project, 1)), "");
+    EXPECT_EQ(leon.document.opened, leon.document.path("Face version 1.qilproject")) << "suggests to replace nothing";
 
     // The project goes; the next time there is a new one.
     EXPECT_EQ(valueOf(mira.transfers.deleteCloudProject(project.id)), "");
@@ -110,6 +112,11 @@ TEST_F(CloudTransfersTest, SavesToTheCloudAndOpensTheVersionElsewhere) {
     service.inject({.path = "/storage/missing", .status = 507, .body = R"({"detail": "Your storage is full."})"});
     finish(mira.transfers.saveToCloud());
     EXPECT_EQ(mira.lastNotice(), "Couldn't save to the cloud. Your storage is full.");
+    service.vanish();
+    const int saves = mira.document.saves;
+    finish(mira.transfers.saveToCloud());
+    EXPECT_EQ(mira.lastNotice(), "Couldn't save to the cloud. Can't reach Quillo. Check your connection and try again.");
+    EXPECT_EQ(mira.document.saves, saves + 1) << "but the file is written";
     EXPECT_TRUE(mira.tasks.tasks().empty());
 }
 
@@ -154,6 +161,9 @@ TEST(CloudTransferNames, ComeFromPathsAndTitles) {
     EXPECT_EQ(projectTitleFromPath("C:\\art/Face.qilproject"), "Face");
     EXPECT_EQ(projectTitleFromPath("/art/Face.QILPROJECT"), "Face.QILPROJECT");
     EXPECT_EQ(projectTitleFromPath(""), "Untitled");
+    DocumentFileState imported;
+    imported.artworkPath = "/art/Ginkgo.psd";
+    EXPECT_EQ(projectTitle(imported), "Ginkgo");
     EXPECT_EQ(fileNameFromTitle(" ../a?\n"), ".._a__");
 }
 

@@ -1,6 +1,7 @@
 // Groups and the files that they share.
 
 #include "app/cloud/state/qil_cloud_service.h"
+#include "app/l10n/account_messages.h"
 
 namespace quillo {
 
@@ -12,12 +13,12 @@ Task<std::optional<GroupOut>> QilCloudService::createGroup(QString name) {
     co_return created;
 }
 
-Task<std::optional<GroupDetailOut>> QilCloudService::fetchGroupDetail(QString id) {
-    return runTask(fetch<GroupDetailOut>("GET", apiPath("/groups/{}", id)));
+Task<std::optional<GroupDetailOut>> QilCloudService::fetchGroupDetail(QString id, CloudCall how) {
+    return runTask(fetch<GroupDetailOut>("GET", apiPath("/groups/{}", id)), how);
 }
 
-Task<std::optional<std::vector<GroupFileOut>>> QilCloudService::fetchGroupFiles(QString id) {
-    return runTask(fetchList<GroupFileOut>(apiPath("/groups/{}/files", id)));
+Task<std::optional<std::vector<GroupFileOut>>> QilCloudService::fetchGroupFiles(QString id, CloudCall how) {
+    return runTask(fetchList<GroupFileOut>(apiPath("/groups/{}/files", id)), how);
 }
 
 Task<bool> QilCloudService::groupAction(QByteArray method, QString path, Json body) {
@@ -45,8 +46,8 @@ Task<GroupFileOut> QilCloudService::doUploadGroupFile(QString groupId, GroupUplo
 }
 
 Task<std::optional<QByteArray>> QilCloudService::downloadGroupFile(QString groupId, QString fileId) {
-    const DownloadTexts texts{QStringLiteral("The file is not in the download."),
-                              QStringLiteral("The downloaded file does not match its hash.")};
+    const DownloadTexts texts{accountMessages().theFileIsNotInTheDownload(),
+                              accountMessages().theDownloadedFileDoesNotMatchItsHash()};
     return runTask(downloadNamed(apiPath("/groups/{}/files/{}/download", groupId, fileId), texts));
 }
 

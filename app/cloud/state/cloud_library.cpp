@@ -5,6 +5,7 @@
 #include "app/base/guarded.h"
 #include "app/base/json_record.h"
 #include "app/cloud/state/qil_cloud_service.h"
+#include "app/l10n/account_messages.h"
 
 namespace quillo {
 
@@ -74,7 +75,7 @@ Task<std::vector<QByteArray>> QilCloudService::doDownloadMocapSet(QString id, QS
     const std::vector<ClipOut> clips = co_await fetchList<ClipOut>(apiPath("/mocap/{}/clips", id) + query);
     const Json answer = co_await call("GET", apiPath("/mocap/{}/download", id) + query);
     const DownloadTicket ticket = DownloadTicket::read(answer);
-    const DownloadTexts texts{{}, QStringLiteral("A downloaded clip does not match its hash.")};
+    const DownloadTexts texts{{}, accountMessages().aDownloadedClipDoesNotMatchItsHash()};
     std::vector<QByteArray> files;
     for (const ClipOut& clip : clips) {
         const auto url = ticket.urls.find(clip.id);
@@ -139,8 +140,8 @@ Task<DeliveryOut> QilCloudService::doSendDelivery(Delivery delivery) {
 }
 
 Task<std::optional<QByteArray>> QilCloudService::downloadDeliveredRuntime(QString id) {
-    const DownloadTexts texts{QStringLiteral("The runtime is not in the download."),
-                              QStringLiteral("The downloaded runtime does not match its hash.")};
+    const DownloadTexts texts{accountMessages().theRuntimeIsNotInTheDownload(),
+                              accountMessages().theDownloadedRuntimeDoesNotMatchItsHash()};
     return runTask(downloadNamed(apiPath("/deliveries/{}/download", id), texts));
 }
 

@@ -87,8 +87,8 @@ Task<std::optional<OrganisationDetailOut>> QilCloudService::createOrganisation(Q
     co_return created;
 }
 
-Task<std::optional<OrganisationDetailOut>> QilCloudService::fetchOrganisationDetail(QString id) {
-    return runTask(fetch<OrganisationDetailOut>("GET", apiPath("/organisations/{}", id)));
+Task<std::optional<OrganisationDetailOut>> QilCloudService::fetchOrganisationDetail(QString id, CloudCall how) {
+    return runTask(fetch<OrganisationDetailOut>("GET", apiPath("/organisations/{}", id)), how);
 }
 
 Task<bool> QilCloudService::organisationAction(QByteArray method, QString path, Json body) {

@@ -2,6 +2,8 @@
 
 #include "app/cloud/model/account_records.h"
 #include "app/l10n/common_messages.h"
+#include "app/l10n/hub_messages.h"
+#include "app/l10n/tracker_messages.h"
 
 namespace quillo {
 
@@ -23,5 +25,13 @@ QString personText(const PublicUserOut& person) {
 }
 
 QString capitalise(const QString& text) { return text.left(1).toUpper() + text.mid(1); }
+
+QString kindText(const QString& kind) {
+    if (kind == u"open") return hubMessages().open();
+    if (kind == u"runtime") return hubMessages().runtime();
+    if (kind == u"mocap") return trackerMessages().mocap();
+    if (kind == u"project") return hubMessages().project();
+    return capitalise(kind);
+}
 
 }  // namespace quillo

@@ -18,5 +18,7 @@ QString personText(const PublicUserOut& person);
 
 /// With its first letter in upper case.
 QString capitalise(const QString& text);
+/// What a delivery or a group's file is, by its kind's name.
+QString kindText(const QString& kind);
 
 }  // namespace quillo

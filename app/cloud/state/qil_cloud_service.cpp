@@ -26,7 +26,7 @@ QilCloudService::QilCloudService(const Inputs& inputs)
 
 void QilCloudService::begin(CloudCall how) {
     if (how == CloudCall::silent) return;
-    isBusy_ = true;
+    ++shownCalls_;
     notifyListeners();
 }
 
@@ -41,7 +41,7 @@ void QilCloudService::end(int signIn, CloudCall how, std::exception_ptr failure)
     } else if (!isSilent || isErrorSilent_) {
         lastError_.clear();
     }
-    if (!isSilent) isBusy_ = false;
+    if (!isSilent) --shownCalls_;
     notifyListeners();
 }
 
@@ -82,7 +82,7 @@ void QilCloudService::onAccountChanged() {
 void QilCloudService::clear() {
     state_ = {};
     ++organisationRevision_;
-    isBusy_ = false;
+    shownCalls_ = 0;
     lastError_.clear();
     loadingThumbnails_.clear();
     notifyListeners();
@@ -99,7 +99,7 @@ Task<> QilCloudService::refreshSupportThreads() { co_await runBusy(fetchSupportT
 Task<> QilCloudService::refreshPolls() { co_await runBusy(fetchPolls(), CloudCall::silent); }
 
 Task<> QilCloudService::refreshAll() {
-    if (!with_.account.isSignedIn() || state_.me || isBusy_) co_return;
+    if (!with_.account.isSignedIn() || state_.me || isBusy()) co_return;
     const WeakGuard alive = guard_.watch();
     const int signIn = signIn_;
     const auto mayGoOn = [this, alive, signIn] { return alive && signIn_ == signIn; };

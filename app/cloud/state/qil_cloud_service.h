@@ -29,7 +29,7 @@ public:
     const CloudState& state() const { return state_; }
     /// Goes up with each refresh of the organisations.
     int organisationRevision() const { return organisationRevision_; }
-    bool isBusy() const { return isBusy_; }
+    bool isBusy() const { return shownCalls_ > 0; }
     /// Of the latest call; empty after one that went well. What a silent one sets right in the background leaves the
     /// error of an action to be read.
     const QString& lastError() const { return lastError_; }
@@ -117,8 +117,8 @@ public:
     // ---- Groups ----
 
     Task<std::optional<GroupOut>> createGroup(QString name);
-    Task<std::optional<GroupDetailOut>> fetchGroupDetail(QString id);
-    Task<std::optional<std::vector<GroupFileOut>>> fetchGroupFiles(QString id);
+    Task<std::optional<GroupDetailOut>> fetchGroupDetail(QString id, CloudCall how = CloudCall::shown);
+    Task<std::optional<std::vector<GroupFileOut>>> fetchGroupFiles(QString id, CloudCall how = CloudCall::shown);
     /// Any other change of a group, its members, invites or files.
     Task<bool> groupAction(QByteArray method, QString path, Json body = {});
 
@@ -135,7 +135,7 @@ public:
     // ---- Organisations ----
 
     Task<std::optional<OrganisationDetailOut>> createOrganisation(QString name);
-    Task<std::optional<OrganisationDetailOut>> fetchOrganisationDetail(QString id);
+    Task<std::optional<OrganisationDetailOut>> fetchOrganisationDetail(QString id, CloudCall how = CloudCall::shown);
     /// Any other change of an organisation, its members or invites.
     Task<bool> organisationAction(QByteArray method, QString path, Json body = {});
 
@@ -211,7 +211,7 @@ private:
     const Inputs with_;
     CloudState state_;
     int organisationRevision_ = 0;
-    bool isBusy_ = false;
+    int shownCalls_ = 0;  // now under way
     QString lastError_;
     bool isErrorSilent_ = false;  // a silent call set it
     int signIn_ = 0;

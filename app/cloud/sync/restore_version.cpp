@@ -19,7 +19,7 @@ namespace {
 
 constexpr int kDownloadWorkers = 4;
 
-const DownloadTexts kManifestTexts{QStringLiteral("The version has no manifest."), QStringLiteral("The manifest does not match its hash.")};
+DownloadTexts manifestTexts() { return {accountMessages().theVersionHasNoManifest(), accountMessages().theManifestDoesNotMatchItsHash()}; }
 
 /// Each hash once.
 std::vector<QString> hashesOf(const std::map<QString, QString>& parts) {
@@ -50,7 +50,7 @@ Task<> fetchFiles(ContentStore& content, std::shared_ptr<Fetch> fetch) {
     while (!fetch->wanted.empty() && !fetch->hasFailed) {
         const auto [hash, path] = fetch->wanted.back();
         fetch->wanted.pop_back();
-        const DownloadTexts texts{QStringLiteral("A part is missing: ") + path, QStringLiteral("A part does not match its hash: ") + path};
+        const DownloadTexts texts{accountMessages().aPartIsMissingPath(path), accountMessages().aPartDoesNotMatchItsHashPath(path)};
         try {
             co_await content.downloadToFile(fetch->ticket, hash, fetch->folder + QLatin1Char('/') + hash, texts);
         } catch (...) {
@@ -132,7 +132,7 @@ Task<DownloadTicket> ProjectSyncService::requestDownload(QString cloudProjectId,
 Task<VersionManifest> ProjectSyncService::downloadManifest(QString cloudProjectId, qint64 seq) {
     const std::vector<QString> none;
     const DownloadTicket ticket = co_await requestDownload(cloudProjectId, seq, none);
-    const QByteArray bytes = co_await with_.cloud.content().download(ticket, ticket.manifestSha256, kManifestTexts);
+    const QByteArray bytes = co_await with_.cloud.content().download(ticket, ticket.manifestSha256, manifestTexts());
     co_return VersionManifest::read(bytes);
 }
 

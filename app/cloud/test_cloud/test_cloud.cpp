@@ -100,7 +100,7 @@ struct TestCloud::Front {
         for (const auto& [name, value] : request.headers) call.headers[lowered(name)] = value;
         cloud.calls_.push_back(std::move(call));
         for (auto fault = cloud.faults_.begin(); fault != cloud.faults_.end(); ++fault) {
-            if (!path.starts_with(fault->path) || (!fault->method.empty() && fault->method != request.method)) continue;
+            if (path.starts_with("/test/") || !path.starts_with(fault->path) || (!fault->method.empty() && fault->method != request.method)) continue;
             const Fault met = *fault;
             if (fault->times > 0 && --fault->times == 0) cloud.faults_.erase(fault);
             return met;

@@ -34,16 +34,17 @@ View UpdateDialog::build() {
     content.add(when(!failure_.isEmpty(), [&] { return view<KText>({.text = failure_, .color = theme.colors.error, .maxLines = 0}); }));
 
     Views actions;
-    actions.add(view<KButton>({.label = commonMessages().close(), .variant = KButtonVariant::subtle, .onTap = [this] { cancel(); }}));
-    if (result_ && result_->error)
-        actions.add(view<KButton>({.label = say.downloadsPage(), .variant = KButtonVariant::subtle, .onTap = [this] { open(updates_.host().toString()); }}));
-    if (result_ && result_->notesUrl)
-        actions.add(view<KButton>({.label = say.whatsNew(), .variant = KButtonVariant::subtle, .onTap = [this] { open(*result_->notesUrl); }}));
+    const auto offer = [&](const QString& label, std::function<void()> onTap) {
+        actions.add(view<KButton>({.label = label, .variant = KButtonVariant::subtle, .onTap = std::move(onTap)}).key(label));
+    };
     if (installsHere)
         actions.add(view<KButton>({.label = say.installAndRestart(), .icon = "download", .busy = isInstalling_, .onTap = [this] { spawn(install(), "UpdateDialog"); }}));
     else if (isAvailable && result_->setupUrl)
         actions.add(view<KButton>({.label = commonMessages().download(), .icon = "download", .onTap = [this] { open(*result_->setupUrl); }}));
-    return view<KSheetDialog>({.title = say.checkForUpdates(), .content = column({.gap = theme.spacing.sm}, {std::move(content)}), .actions = std::move(actions)});
+    if (result_ && result_->notesUrl) offer(say.whatsNew(), [this] { open(*result_->notesUrl); });
+    if (result_ && result_->error) offer(say.downloadsPage(), [this] { open(updates_.host().toString()); });
+    offer(commonMessages().close(), [this] { cancel(); });
+    return view<KSheetDialog>({.title = say.update(), .content = column({.gap = theme.spacing.sm}, {std::move(content)}), .actions = std::move(actions)});
 }
 
 QString UpdateDialog::statusText() const {
@@ -58,7 +59,7 @@ Views UpdateDialog::progressRows() const {
     if (!progress_) return rows;
     const auto [received, total] = *progress_;
     const bool isKnown = total >= 1;
-    rows.add(isKnown ? view<KProgressStrip>({.fraction = double(received) / double(total)}) : view<KBusyIndicator>());
+    rows.add(isKnown ? view<KProgressStrip>({.fraction = double(received) / double(total), .label = settingsMessages().update()}).height(2) : view<KBusyIndicator>());
     const auto megabytes = [](qint64 bytes) { return QString::number(double(bytes) / 1048576, 'f', 1); };
     const QString text = received < total || !isKnown ? settingsMessages().downloadingReceivedOfTotalMb(megabytes(received), megabytes(total))
                                                       : settingsMessages().installingTheAppRestartsByItself();

@@ -2,6 +2,7 @@
 
 #include "app/cloud/account/web_links.h"
 #include "app/cloud/pages/account/delete_account_dialog.h"
+#include "app/cloud/pages/parts/forms.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
@@ -28,7 +29,7 @@ CloudPage::Page AccountPage::page() {
                     view<KRowAction>({.label = say.logOut(), .onTap = [this] { cloud_.account().signOut(); }})};
     const std::optional<MeOut>& me = cloud_.state().me;
     if (!me) {
-        if (cloud_.lastError().isEmpty()) page.rows.add(pageNote(commonMessages().loading()));
+        if (cloud_.lastError().isEmpty()) page.rows.add(pageLoading());
         return page;
     }
     const auto rule = [&] { page.rows.add(column({.padding = {0, 8}}, {pageRule(this)})); };
@@ -46,8 +47,8 @@ CloudPage::Page AccountPage::page() {
     rule();
     addStorage(page.rows);
     rule();
-    page.rows.add(pageField(hub.permanentlyCloseTheAccount(),
-                            {view<KRowAction>({.label = hub.deleteAccountDots(), .onTap = std::move(close), .tone = KRowActionTone::danger}), spring()}));
+    page.rows.add(pageAction(hub.permanentlyCloseTheAccount(),
+                             {.label = hub.deleteAccountDots(), .onTap = std::move(close), .tone = KRowActionTone::danger}));
     return page;
 }
 
@@ -69,13 +70,13 @@ void AccountPage::addPrivacy(Views& rows, const MeOut& me) {
                                              run(cloud_.updateProfile({.directoryListed = isListed}));
                                          }})}));
     rows.add(pageField(say.runtimesYouReceive(),
-                       {view<KSelect<QString>>({.label = say.whoMaySendYouARuntime(),
+                       {formSelect(this, view<KSelect<QString>>({.label = say.whoMaySendYouARuntime(),
                                                 .options = {{QStringLiteral("anyone"), say.anyone()},
                                                             {QStringLiteral("connections"), say.connections()},
                                                             {QStringLiteral("nobody"), say.nobody()}},
                                                 .value = me.acceptsDeliveriesFrom,
                                                 .onChanged = [this](const QString& who) { run(cloud_.updateProfile({.acceptsDeliveriesFrom = who})); },
-                                                .tooltip = say.whoMaySendYouARuntime()})
+                                                .tooltip = say.whoMaySendYouARuntime()}))
                             .width(220),
                         spring()}));
 }
@@ -85,7 +86,7 @@ void AccountPage::addStorage(Views& rows) {
     const std::optional<QuotaOut>& quota = cloud_.state().quota;
     if (!quota) return rows.add(pageField(say.storage(), commonMessages().loading()));
     const double used = quota->bytesLimit > 0 ? double(quota->bytesUsed) / double(quota->bytesLimit) : 0;
-    rows.add(pageField(say.storage(), {view<KProgressStrip>({.fraction = used, .label = say.storage()}).width(220),
+    rows.add(pageField(say.storage(), {view<KProgressStrip>({.fraction = used, .color = appThemeTokensOf(this).colors.textMuted, .label = say.storage()}).width(220),
                                        view<KText>({.text = say.usedOfTotalUsed(formatByteSize(quota->bytesUsed), formatByteSize(quota->bytesLimit))})}));
 }
 

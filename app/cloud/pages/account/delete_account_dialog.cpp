@@ -1,5 +1,6 @@
 #include "app/cloud/pages/account/delete_account_dialog.h"
 
+#include "app/cloud/pages/parts/forms.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/hub_messages.h"
@@ -14,19 +15,20 @@ View DeleteAccountDialog::build() {
     const HubMessages say = hubMessages();
     const ThemeTokens& theme = appThemeTokensOf(this);
     Views content;
-    content.add(view<KText>({.text = say.permanentlyCloseHandleAllCloudDataIs(handle_), .maxLines = 0}));
-    content.add(view<KText>({.text = say.typeYourHandleToConfirm(), .style = &TextStyleSet::bodySecondary, .maxLines = 0}));
+    content.add(formText(this, view<KText>({.text = say.permanentlyCloseHandleAllCloudDataIs(handle_), .maxLines = 0})));
+    content.add(formText(this, view<KText>({.text = say.typeYourHandleToConfirm(), .style = &TextStyleSet::bodySecondary, .maxLines = 0})));
     content.add(view<KTextField>({.text = typed_,
                                   .hint = handle_,
                                   .label = accountMessages().handle(),
-                                  .framed = true, .dense = true,
+                                  .framed = true,
                                   .onSubmit = [this](const QString&) { spawn(deleteAccount(), "DeleteAccountDialog"); }})
                     .focus(field_));
-    if (!error_.isEmpty()) content.add(view<KText>({.text = error_, .color = theme.colors.error, .maxLines = 0}));
+    if (!error_.isEmpty()) content.add(formText(this, view<KText>({.text = error_, .color = theme.colors.error, .maxLines = 0})));
     Callback<void()> confirm, giveUp;
     if (isConfirmed()) confirm = [this] { spawn(deleteAccount(), "DeleteAccountDialog"); };
     if (!isBusy_) giveUp = [this] { cancel(); };
-    return view<KSheetDialog>(
+    return formDialog(
+        this,
         {.title = say.deleteYourAccount(),
          .content = column({.gap = theme.spacing.sm}, std::move(content)),
          .actions = {view<KButton>({.label = commonMessages().cancel(), .variant = KButtonVariant::subtle, .onTap = std::move(giveUp)}),

@@ -1,7 +1,9 @@
 #include "app/cloud/pages/business/business_page.h"
 
 #include "app/cloud/pages/frame/cloud_tree.h"
+#include "app/cloud/pages/parts/forms.h"
 #include "app/cloud/pages/parts/people.h"
+#include "app/cloud/pages/parts/record_rows.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/collab_messages.h"
 #include "app/l10n/common_messages.h"
@@ -53,9 +55,10 @@ Task<> BusinessPage::loadDetail() {
         co_return;
     }
     const QString id = business->id;
-    std::optional<OrganisationDetailOut> loaded = co_await cloud_.fetchOrganisationDetail(id);
+    const bool isKnown = detail_ && detail_->id == id;
+    std::optional<OrganisationDetailOut> loaded = co_await cloud_.fetchOrganisationDetail(id, isKnown ? CloudCall::silent : CloudCall::shown);
     if (!alive || number != loads_) co_return;
-    detail_ = std::move(loaded);
+    if (loaded || !isKnown) detail_ = std::move(loaded);  // out of reach, what was loaded stays to be read
     requestRebuild();
 }
 
@@ -99,7 +102,8 @@ View BusinessPage::chooser() {
         requestRebuild();
         spawn(loadDetail(), "BusinessPage");
     };
-    return view<KSelect<QString>>({.label = hubMessages().business(), .options = std::move(options), .value = current()->id, .onChanged = choose}).width(160);
+    View select = view<KSelect<QString>>({.label = hubMessages().business(), .options = std::move(options), .value = current()->id, .onChanged = choose});
+    return formSelect(this, std::move(select)).width(160);
 }
 
 CloudPage::Page BusinessPage::infoPage() {
@@ -113,8 +117,14 @@ CloudPage::Page BusinessPage::infoPage() {
                                     .onTap = unlessBusy([this] { run(create()); })}));
     page.rows.add(when(!cloud_.state().organisationInvites.empty(), [&] { return receivedInvites(); }));
     if (business) page.rows.add(column({facts(*business)}));
-    else page.rows.add(pageNote(say.noBusinessAccountYet()));
+    else page.rows.add(noBusiness());
     return page;
+}
+
+View BusinessPage::noBusiness() const {
+    if (isLoading()) return pageLoading();
+    if (!cloud_.lastError().isEmpty()) return {};  // it may only be out of reach
+    return pageNote(hubMessages().noBusinessAccountYet());
 }
 
 CloudPage::Page BusinessPage::membersPage() {
@@ -124,7 +134,7 @@ CloudPage::Page BusinessPage::membersPage() {
     page.actions.add(chooser());
     page.actions.add(view<KSearchField>({.text = filter_, .hint = say.searchPeople(), .hairline = true}).width(280));
     if (!current()) {
-        page.rows.add(pageNote(say.noBusinessAccountYet()));
+        page.rows.add(noBusiness());
         return page;
     }
     page.rows.add(when(detail() && (myRole() == kOwner || myRole() == kAdmin), [&] { return inviteRow(); }));
@@ -136,7 +146,7 @@ CloudPage::Page BusinessPage::membersPage() {
 View BusinessPage::receivedInvites() {
     const HubMessages say = hubMessages();
     KTable::Props table{.title = say.invites(),
-                        .columns = {{.title = say.business(), .flex = 3}, {.title = say.by(), .flex = 2}, {.title = say.role(), .flex = 2}, {.title = say.sent(), .flex = 2}},
+                        .columns = {{.title = say.business(), .flex = 3}, {.title = say.invitedBy(), .flex = 2}, {.title = say.role(), .flex = 2}, {.title = say.sent(), .flex = 2}},
                         .actionsWidth = kActionsWidth};
     for (const OrgInviteOut& invite : cloud_.state().organisationInvites) {
         const QString inviter = QLatin1Char('@') + (invite.invitedBy ? invite.invitedBy->handle : QStringLiteral("?"));
@@ -144,7 +154,7 @@ View BusinessPage::receivedInvites() {
         const auto decline = [this, id = invite.id] { change("POST", apiPath("/organisations/invites/{}/decline", id)); };
         table.entries.push_back({.key = invite.id,
                                  .texts = {invite.organisationName, inviter, roleText(invite.role), formatDateTime(invite.createdAt)},
-                                 .actions = {{.label = commonMessages().accept(), .onTap = unlessBusy(accept), .pinned = true},
+                                 .actions = {{.label = commonMessages().accept(), .onTap = unlessBusy(accept), .pinned = true, .leads = true},
                                              {.label = commonMessages().decline(), .onTap = unlessBusy(decline), .pinned = true}}});
     }
     return view<KTable>(std::move(table));
@@ -159,7 +169,7 @@ Views BusinessPage::facts(const OrganisationOut& business) {
     heading.add(pageSection(say.business()));
     heading.add(spring());
     const auto action = [&](const QString& label, KRowActionTone tone, std::function<void()> onTap) {
-        heading.add(view<KRowAction>({.label = label, .onTap = unlessBusy(std::move(onTap)), .tone = tone, .pinned = true}).key(label));
+        heading.add(view<KRowAction>({.label = label, .onTap = unlessBusy(std::move(onTap)), .tone = tone}).key(label));
     };
     if (detail() && (role == kOwner || role == kAdmin)) action(say.editDetails(), KRowActionTone::normal, [this, business] { run(rename(business)); });
     if (detail() && role == kOwner) action(say.handOver(), KRowActionTone::normal, [this, business] { run(handOver(business)); });
@@ -171,7 +181,7 @@ Views BusinessPage::facts(const OrganisationOut& business) {
         });
     }
     Views rows;
-    rows.add(row({.gap = inset, .padding = {inset, 0}, .align = Align::Center}, {std::move(heading)}).minHeight(theme.sizes.row));
+    rows.add(row({.gap = inset, .padding = {inset, 0, 0, 0}, .align = Align::Center}, {std::move(heading)}).minHeight(theme.sizes.row));
     rows.add(pageRule(this));
     rows.add(pageField(commonMessages().name(), detail() ? detail()->name : business.name));
     rows.add(pageField(say.yourRole(), roleText(role)));
@@ -187,11 +197,11 @@ View BusinessPage::inviteRow() {
                {view<KTextField>({.text = invitee_, .hint = hubMessages().inviteByHandle(), .framed = true, .onSubmit = [this](const QString&) { invite(); }}).width(360),
                 when(myRole() == kOwner,
                      [&] {
-                         return view<KSelect<QString>>({.label = hubMessages().role(),
-                                                        .options = {{kMember, roleText(kMember)}, {kAdmin, roleText(kAdmin)}},
-                                                        .value = inviteRole_,
-                                                        .onChanged = setRole})
-                             .width(120);
+                         View select = view<KSelect<QString>>({.label = hubMessages().role(),
+                                                               .options = {{kMember, roleText(kMember)}, {kAdmin, roleText(kAdmin)}},
+                                                               .value = inviteRole_,
+                                                               .onChanged = setRole});
+                         return formSelect(this, std::move(select)).width(120);
                      }),
                 view<KButton>({.label = collabMessages().invite(), .onTap = [this] { invite(); }})});
 }
@@ -202,28 +212,32 @@ View BusinessPage::peopleTable() {
     const QString role = myRole();
     const QString id = current()->id;
     KTable::Props table{.columns = {{.title = say.person(), .flex = 3}, {.title = say.role(), .flex = 2}, {.title = say.joined(), .flex = 2}},
-                        .emptyText = filter.isEmpty() ? say.noMembers() : commonMessages().noMatchesSentence(),
+                        .emptyText = !detail() ? QString() : filter.isEmpty() ? say.noMembers() : commonMessages().noMatchesSentence(),
                         .loading = !detail() && cloud_.isBusy(),
                         .actionsWidth = kActionsWidth};
-    for (const OrgMemberOut& member : detail() ? detail()->members : std::vector<OrgMemberOut>()) {
-        if (!personMatches(member.user, filter)) continue;
+    const std::vector<OrgMemberOut> members = detail() ? detail()->members : std::vector<OrgMemberOut>();
+    const auto matches = [&](const OrgMemberOut& member) { return personMatches(member.user, filter); };
+    showRecords(table, recordsThat(members, matches), [this, role, id](const OrgMemberOut& member) {
         KTableEntry entry = personEntry(member.user, {roleText(member.role), formatDateTime(member.joinedAt)}, isMe(member.user));
-        const QString path = apiPath("/organisations/{}/members/{}", id, member.user.handle);
-        const auto give = [&](const QString& label, const QString& next) {
-            entry.actions.push_back({.label = label, .onTap = unlessBusy([this, path, next] {
-                                         const RoleIn body{next};
-                                         change("PATCH", path, writeApiRecord(body));
-                                     })});
-        };
-        if (!isMe(member.user)) {
-            if (role == kOwner && member.role == kMember) give(say.makeAdmin(), kAdmin);
-            if (role == kOwner && member.role == kAdmin) give(say.makeMember(), kMember);
-            if (member.role != kOwner && (role == kOwner || (role == kAdmin && member.role == kMember)))
-                entry.actions.push_back({.label = commonMessages().remove(), .onTap = unlessBusy([this, path] { change("DELETE", path); }), .tone = KRowActionTone::danger});
-        }
-        table.entries.push_back(std::move(entry));
-    }
+        if (!isMe(member.user)) entry.actions = actionsOn(member, role, apiPath("/organisations/{}/members/{}", id, member.user.handle));
+        return entry;
+    });
     return view<KTable>(std::move(table));
+}
+
+std::vector<KRowAction::Props> BusinessPage::actionsOn(const OrgMemberOut& member, const QString& role, const QString& path) {
+    const HubMessages say = hubMessages();
+    std::vector<KRowAction::Props> actions;
+    const auto give = [&](const QString& label, const QString& next) {
+        const auto giveRole = [this, path, next] { change("PATCH", path, writeApiRecord(RoleIn{next})); };
+        actions.push_back({.label = label, .onTap = unlessBusy(giveRole), .leads = true});
+    };
+    if (role == kOwner && member.role == kMember) give(say.makeAdmin(), kAdmin);
+    if (role == kOwner && member.role == kAdmin) give(say.makeMember(), kMember);
+    const bool mayRemove = member.role != kOwner && (role == kOwner || (role == kAdmin && member.role == kMember));
+    if (mayRemove)
+        actions.push_back({.label = commonMessages().remove(), .onTap = unlessBusy([this, path] { change("DELETE", path); }), .tone = KRowActionTone::danger, .leads = true});
+    return actions;
 }
 
 View BusinessPage::sentInvites() {
@@ -253,7 +267,7 @@ Task<QString> BusinessPage::runAndReload(QByteArray method, QString path, Json b
 
 void BusinessPage::invite() {
     const QString handle = invitee_.text().trimmed();
-    if (!handle.isEmpty() && !isWorking()) run(sendInvite(handle, myRole() == kOwner ? inviteRole_ : kMember));
+    if (!handle.isEmpty() && !isInviting_) run(sendInvite(handle, myRole() == kOwner ? inviteRole_ : kMember));
 }
 
 Task<QString> BusinessPage::sendInvite(QString handle, QString role) {
@@ -261,7 +275,9 @@ Task<QString> BusinessPage::sendInvite(QString handle, QString role) {
     const OrganisationOut* const business = current();
     if (!business) co_return QString();
     const OrgInviteIn invite{handle, role};
+    isInviting_ = true;
     const QString error = co_await runAndReload("POST", apiPath("/organisations/{}/invites", business->id), writeApiRecord(invite));
+    if (alive) isInviting_ = false;
     if (alive && error.isEmpty() && invitee_.text().trimmed() == handle) invitee_.clear();
     co_return QString(error);
 }

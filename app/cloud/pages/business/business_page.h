@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/cloud/pages/frame/cloud_page.h"
+#include "app/ui/kit/row_parts.h"
 #include "app/ui/kit/text_controller.h"
 
 namespace quillo {
@@ -17,12 +18,14 @@ protected:
 
 private:
     Page infoPage();
+    View noBusiness() const;
     Page membersPage();
     View chooser();
     View receivedInvites();
     Views facts(const OrganisationOut& business);
     View inviteRow();
     View peopleTable();
+    std::vector<KRowAction::Props> actionsOn(const OrgMemberOut& member, const QString& role, const QString& path);
     View sentInvites();
 
     const OrganisationOut* current() const;
@@ -51,6 +54,7 @@ private:
     TextController filter_;
     TextController invitee_;
     QString inviteRole_ = QStringLiteral("member");
+    bool isInviting_ = false;
     ListenerScope scope_;
 };
 

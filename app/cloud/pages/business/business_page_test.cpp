@@ -28,20 +28,16 @@ TEST(BusinessPage, EachRoleIsOfferedWhatItMayDo) {
     ShownPanel shown(page, {1100, 760});
     ASSERT_TRUE(waitFor(shown, mira.cloud, "Invite"));
     shown.type("Invite by handle", "  ");
-    // A refresh that begins at the same moment may refuse the invite; the handle then stays in its field.
-    bool isInvited = false;
-    for (int attempt = 0; attempt < 3 && !isInvited; ++attempt) {
-        shown.type("Invite by handle", "noor");
-        isInvited = waitFor(shown, mira.cloud, "Withdraw");
-    }
-    ASSERT_TRUE(isInvited);
+    const Task<bool> meanwhile = mira.cloud.refreshOrganisations();  // what goes on meanwhile refuses no invite
+    shown.type("Invite by handle", "noor");
+    ASSERT_TRUE(waitFor(shown, mira.cloud, "Withdraw"));
 
     CloudNavigation info;
     info.go(CloudPlace::ofCompany(CloudBusinessPage::info));
     BusinessPage other(noor.cloud, info);
     ShownPanel invited(other, {1100, 760});
-    EXPECT_TRUE(invited.says("No business account yet."));
     ASSERT_TRUE(waitFor(invited, noor.cloud, "Accept"));
+    EXPECT_TRUE(invited.says("No business account yet."));
     invited.press("Accept");
     ASSERT_TRUE(waitFor(invited, noor.cloud, "Leave"));
     EXPECT_FALSE(invited.says("Close business"));

@@ -2,6 +2,7 @@
 
 #include "app/cloud/pages/frame/cloud_tree.h"
 #include "app/cloud/pages/parts/people.h"
+#include "app/cloud/pages/parts/record_rows.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/hub_messages.h"
@@ -25,7 +26,8 @@ CloudPage::Page ConnectionsPage::page() {
     const HubMessages say = hubMessages();
     const CommonMessages common = commonMessages();
     const QString filter = searchedText(filter_.text());
-    const auto emptyText = [&](const QString& text) { return filter.isEmpty() ? text : common.noMatchesSentence(); };
+    const bool isOutOfReach = !cloud_.lastError().isEmpty();
+    const auto emptyText = [&](const QString& text) { return isOutOfReach ? QString() : filter.isEmpty() ? text : common.noMatchesSentence(); };
 
     Connections incoming, outgoing, accepted;
     for (const ConnectionOut& connection : cloud_.state().pendingConnections)
@@ -33,65 +35,70 @@ CloudPage::Page ConnectionsPage::page() {
     for (const ConnectionOut& connection : cloud_.state().acceptedConnections)
         if (personMatches(connection.peer, filter)) accepted.push_back(connection);
 
-    const auto answers = [&](const ConnectionOut& connection) -> std::vector<KRowAction::Props> {
+    const auto answers = [this](const ConnectionOut& connection) -> std::vector<KRowAction::Props> {
+        const HubMessages say = hubMessages();
         const QString id = connection.id;
-        return {{.label = common.accept(),
+        return {{.label = commonMessages().accept(),
                  .onTap = unlessBusy([this, id] { run(cloud_.acceptConnection(id)); }),
                  .tooltip = say.connectWithThem(),
-                 .pinned = true},
-                {.label = common.decline(),
+                 .pinned = true,
+                 .leads = true},
+                {.label = commonMessages().decline(),
                  .onTap = unlessBusy([this, id] { run(cloud_.declineConnection(id)); }),
                  .tooltip = say.turnTheRequestDown(),
                  .pinned = true}};
     };
-    const auto withdraw = [&](const ConnectionOut& connection) -> std::vector<KRowAction::Props> {
+    const auto withdraw = [this](const ConnectionOut& connection) -> std::vector<KRowAction::Props> {
+        const HubMessages say = hubMessages();
         return {{.label = say.withdraw(),
                  .onTap = unlessBusy([this, id = connection.id] { run(cloud_.removeConnection(id)); }),
                  .tooltip = say.takeTheRequestBack(),
                  .pinned = true}};
     };
-    const auto connected = [&](const ConnectionOut& connection) -> std::vector<KRowAction::Props> {
-        return {sendAction(connection.peer),
-                {.label = common.remove(),
+    const auto connected = [this](const ConnectionOut& connection) -> std::vector<KRowAction::Props> {
+        const HubMessages say = hubMessages();
+        KRowAction::Props send = sendAction(connection.peer);
+        send.leads = true;
+        return {std::move(send),
+                {.label = commonMessages().remove(),
                  .onTap = unlessBusy([this, id = connection.id] { run(cloud_.removeConnection(id)); }),
                  .tooltip = say.withdrawTheConnection()}};
     };
 
     Page page{.title = title()};
     page.actions.add(view<KSearchField>({.text = filter_, .hint = say.searchConnections(), .hairline = true}).width(280));
-    page.rows.add(table(say.requests(), common.date(), emptyText(say.noPendingRequests()), incoming, answers));
-    page.rows.add(table(say.sentRequests(), common.date(), emptyText(say.noSentRequests()), outgoing, withdraw));
-    page.rows.add(table(say.connections(), say.since(), emptyText(say.noConnections()), accepted, connected));
-    page.rows.add(column({foundPeople()}));
+    page.rows.add(table(say.requests(), common.date(), emptyText(say.noPendingRequests()), std::move(incoming), answers));
+    page.rows.add(table(say.sentRequests(), common.date(), emptyText(say.noSentRequests()), std::move(outgoing), withdraw));
+    page.rows.add(table(say.connections(), say.since(), emptyText(say.noConnections()), std::move(accepted), connected));
+    page.rows.add(foundPeople());
     return page;
 }
 
-View ConnectionsPage::table(const QString& title, const QString& date, const QString& emptyText, const Connections& connections,
-                            const ActionsOf& actionsOf) {
+View ConnectionsPage::table(const QString& title, const QString& date, const QString& emptyText, Connections connections, const ActionsOf& actionsOf) {
     const HubMessages say = hubMessages();
     KTable::Props table{.title = title,
                         .columns = {{.title = say.person(), .flex = 3}, {.title = say.role()}, {.title = commonMessages().note(), .flex = 2}, {.title = date, .flex = 2}},
                         .emptyText = emptyText,
+                        .loading = connections.empty() && isLoading(),
                         .actionsWidth = kActionsWidth};
-    for (const ConnectionOut& connection : connections) {
+    showRecords(table, std::move(connections), [actionsOf](const ConnectionOut& connection) {
         KTableEntry entry = personEntry(connection.peer, {capitalise(connection.peer.role), connection.note, formatDateTime(connection.createdAt)});
         entry.key = connection.id;
         entry.actions = actionsOf(connection);
-        table.entries.push_back(std::move(entry));
-    }
+        return entry;
+    });
     return view<KTable>(std::move(table));
 }
 
-/// The search stands between the heading and what it found.
-Views ConnectionsPage::foundPeople() {
+View ConnectionsPage::foundPeople() {
     const HubMessages say = hubMessages();
-    const double inset = appThemeTokensOf(this).spacing.sm;
-    Views rows;
-    rows.add(column({.padding = {inset, 0}}, {pageSection(say.findPeople())}));
-    rows.add(view<KSearchField>({.text = searched_, .hint = say.handleConnectCodeOrName(), .hairline = true, .onSubmit = [this](const QString& text) {
-                                     run(search(text));
-                                 }}));
-    KTable::Props table{.columns = {{.title = say.person(), .flex = 3}, {.title = say.role()}, {.title = commonMessages().status(), .flex = 4}},
+    const auto field = [this] {
+        const auto submit = [this](const QString& text) { run(search(text)); };
+        return view<KSearchField>({.text = searched_, .hint = hubMessages().handleConnectCodeOrName(), .hairline = true, .onSubmit = submit});
+    };
+    KTable::Props table{.title = say.findPeople(),
+                        .columns = {{.title = say.person(), .flex = 3}, {.title = say.role()}, {.title = commonMessages().status(), .flex = 4}},
+                        .belowHeading = field,
                         .emptyText = hasSearched_ && !isWorking() ? commonMessages().noResults() : say.enterAHandleConnectCodeOrName(),
                         .actionsWidth = kActionsWidth};
     for (const PublicUserOut& person : found_) {
@@ -107,12 +114,12 @@ Views ConnectionsPage::foundPeople() {
             entry.actions.push_back({.label = say.connect(),
                                      .onTap = unlessBusy([this, handle = person.handle] { run(cloud_.requestConnection(handle)); }),
                                      .tooltip = say.askToConnect(),
-                                     .pinned = true});
+                                     .pinned = true,
+                                     .leads = true});
         entry.actions.push_back(sendAction(person));
         table.entries.push_back(std::move(entry));
     }
-    rows.add(found_.empty() ? pageNote(table.emptyText) : view<KTable>(std::move(table)));
-    return rows;
+    return view<KTable>(std::move(table));
 }
 
 KRowAction::Props ConnectionsPage::sendAction(const PublicUserOut& person) {

@@ -1,6 +1,7 @@
 #include "app/cloud/pages/files/files_page.h"
 
 #include "app/cloud/client/cloud_error_text.h"
+#include "app/cloud/pages/files/project_members_dialog.h"
 #include "app/cloud/pages/sending/person_picker.h"
 #include "app/cloud/pages/sending/send_runtime_dialog.h"
 #include "app/cloud/state/cloud_texts.h"
@@ -34,6 +35,10 @@ struct FilesPage::OpenProject {
     std::optional<SyncState> sync{};
 };
 
+FilesPage::FilesPage(const Inputs& inputs) : CloudPage(inputs.cloud), with_(inputs) {
+    scope_.listen(cloud_, [this] { followChosenProject(); });
+}
+
 QString FilesPage::title() const { return hubMessages().yourFiles(); }
 
 Task<> FilesPage::refresh() { co_await cloud_.refreshLibrary(CloudCall::silent); }
@@ -61,6 +66,7 @@ CloudPage::Page FilesPage::page() {
     page.rows.add(deliveryTable(DeliveryPlace::sent));
     page.rows.add(deliveryTable(DeliveryPlace::received));
     page.details = details();
+    if (project_ && !versions_.empty()) page.detailsFoot = versionActions(*project_);
     return page;
 }
 
@@ -97,7 +103,7 @@ View FilesPage::openProjectCard() {
     if (project.files) cover.loadFromData(project.files->cover.value());
     View heading = row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0, theme.spacing.sm, theme.spacing.sm}, .align = Align::Center},
                        {view<KImageTile>({.side = 40, .image = cover}),
-                        column({view<KText>({.text = project.files ? projectTitleFromPath(project.files->path()) : documentMessages().noDocumentOpenSentence()}),
+                        column({view<KText>({.text = project.files ? projectTitle(*project.files) : documentMessages().noDocumentOpenSentence()}),
                                 view<KText>({.text = syncText(project), .style = &TextStyleSet::bodySecondary})})
                             .expand(),
                         view<KText>({.text = syncDetails(project), .style = &TextStyleSet::bodySecondary, .align = Qt::AlignRight | Qt::AlignVCenter}).expand()});
@@ -110,7 +116,7 @@ View FilesPage::openProjectCard() {
         {.label = say.uploadMocap(),
          .tooltip = project.hasMocap ? say.projectLibraryAsAMocapSet() : say.noMocapInTheOpenProject(),
          .enabled = project.hasMocap && !isWorking(),
-         .onTap = [this] { run(with_.transfers.uploadOpenMocap()); }},
+         .onTap = [this] { run(uploadMocap()); }},
         {.label = say.uploadRuntime(),
          .tooltip = project.isSaved ? say.exportTheRuntimeToYourAccount() : needsFile,
          .enabled = project.isSaved && !handle.isEmpty(),
@@ -119,8 +125,9 @@ View FilesPage::openProjectCard() {
          .tooltip = project.isSaved ? say.sendTheOpenProjectToAConnection() : needsFile,
          .enabled = project.isSaved,
          .onTap = [this] { run(sendToSomebody()); }}};
-    View progress = isPushing ? view<KProgressStrip>({.fraction = with_.sync.progress(), .label = account.syncing()}) : pageRule(this);
-    return column({std::move(heading), std::move(progress).height(isPushing ? 2 : 1), view<KActionStrip>({.actions = std::move(actions)})});
+    View progress = isPushing ? view<KProgressStrip>({.fraction = with_.sync.progress(), .label = account.syncing()}).height(2)
+                              : column({.pack = Align::End}, {pageRule(this)}).height(2);
+    return column({std::move(heading), std::move(progress), view<KActionStrip>({.actions = std::move(actions)})});
 }
 
 QString FilesPage::syncText(const OpenProject& project) const {
@@ -143,11 +150,26 @@ QString FilesPage::syncDetails(const OpenProject& project) const {
     return say.lastPushedWhenAsVersionVersion(formatDateTime(project.sync->lastPushedAt), project.sync->lastSeq);
 }
 
+/// What was uploaded is chosen then.
+Task<QString> FilesPage::uploadMocap() {
+    const WeakGuard alive = guard_.watch();
+    std::set<QString> known;
+    for (const MocapSetOut& set : cloud_.state().mocapSets) known.insert(set.id);
+    const QString error = co_await with_.transfers.uploadOpenMocap();
+    if (!alive || !error.isEmpty()) co_return QString(error);
+    for (const MocapSetOut& set : cloud_.state().mocapSets) {
+        if (known.contains(set.id)) continue;
+        chooseMocap(set.id);
+        break;
+    }
+    co_return QString();
+}
+
 void FilesPage::openSendDialog(const QString& handle, bool isToSelf) {
     const OpenProject project = openProject();
     if (!project.files) return;
     openDialog<SendRuntimeDialog>(this, SendRuntimeDialog::Inputs{with_.transfers, with_.documents}, handle, isToSelf,
-                                  projectTitleFromPath(project.files->path()));
+                                  projectTitle(*project.files));
 }
 
 Task<QString> FilesPage::sendToSomebody() {
@@ -183,6 +205,17 @@ void FilesPage::chooseMocap(const QString& id) {
     requestRebuild();
 }
 
+/// A version more or less, here or elsewhere: the list of versions follows.
+void FilesPage::followChosenProject() {
+    if (!project_) return;
+    for (const ProjectOut& project : cloud_.state().projects) {
+        if (project.id != project_->id || project.headSeq == project_->headSeq) continue;
+        project_ = project;
+        spawn([](FilesPage* page, QString id) -> Task<> { co_await page->loadVersions(std::move(id)); }(this, project.id), "FilesPage");
+        return;
+    }
+}
+
 Task<QString> FilesPage::loadVersions(QString projectId) {
     const WeakGuard alive = guard_.watch();
     isLoadingVersions_ = true;
@@ -195,7 +228,7 @@ Task<QString> FilesPage::loadVersions(QString projectId) {
     }
     if (!alive || !project_ || project_->id != projectId) co_return QString();
     isLoadingVersions_ = false;
-    versions_ = std::move(versions);
+    if (error.isEmpty()) versions_ = std::move(versions);
     requestRebuild();
     co_return QString(error);
 }
@@ -210,9 +243,9 @@ View FilesPage::details() {
 
     Views rows;
     const auto add = [&](const QString& label, const QString& value) {
-        if (!value.isEmpty()) rows.add(view<KLabelValueRow>({.label = label, .value = value}));
+        if (!value.isEmpty()) rows.add(pageDetail(label, value));
     };
-    const Padding around(appThemeTokensOf(this).spacing.sm);
+    const Padding around(0, appThemeTokensOf(this).spacing.sm);
     if (mocap_) {
         add(common.name(), mocap_->name);
         add(motionMessages().clips(), QString::number(mocap_->clipCount));
@@ -223,9 +256,7 @@ View FilesPage::details() {
         return column({.padding = around}, std::move(rows));
     }
     if (!project_) return {};
-    const SnapshotOut* shown = versions_.empty() ? nullptr : &versions_.front();
-    for (const SnapshotOut& version : versions_)
-        if (version_ == version.seq) shown = &version;
+    const SnapshotOut* const shown = shownVersion();
     add(common.name(), project_->name);
     add(common.version(), project_->headSeq ? QString::number(*project_->headSeq) : common.none());
     if (version_ && shown) {
@@ -240,46 +271,56 @@ View FilesPage::details() {
     return column({column({.padding = around}, std::move(rows)), pageRule(this), versionList(*project_)});
 }
 
+/// The chosen one, or the newest.
+const SnapshotOut* FilesPage::shownVersion() const {
+    for (const SnapshotOut& version : versions_)
+        if (version_ == version.seq) return &version;
+    return versions_.empty() ? nullptr : &versions_.front();
+}
+
+std::function<void()> FilesPage::versionLoader(const ProjectOut& project, qint64 seq, bool opens) {
+    return [this, project, seq, opens] { run(with_.transfers.openCloudVersion(project, seq, opens)); };
+}
+
 View FilesPage::versionList(const ProjectOut& project) {
     const AccountMessages say = accountMessages();
     const CommonMessages common = commonMessages();
-    const double inset = appThemeTokensOf(this).spacing.sm;
-    Views rows;
-    rows.add(row({.padding = {inset, 4}}, {view<KText>({.text = say.versionHistory(), .style = &TextStyleSet::smallMuted}).expand(),
-                                           view<KText>({.text = versions_.empty() ? QString() : QString::number(versions_.size()), .style = &TextStyleSet::smallMuted})}));
-    if (versions_.empty()) rows.add(pageNote(isLoadingVersions_ ? common.loading() : say.noVersionsSentence()));
+    const QString heading = versions_.empty() ? say.versionHistory() : common.firstSecondText(say.versionHistory(), QString::number(versions_.size()));
+    KTable::Props table{.columns = {{.title = heading}},
+                        .emptyText = say.noVersionsSentence(),
+                        .loading = isLoadingVersions_,
+                        .actionsWidth = project.isMine ? 24.0 : 70.0};
     for (const SnapshotOut& version : versions_) {
-        const QString name = !version.label.isEmpty() ? version.label : !version.message.isEmpty() ? version.message : common.saved();
-        Views trailing;
-        if (version_ == version.seq && project.isMine && !isWorking())
-            trailing.add(view<KRowAction>({.label = common.deleteEntry(),
-                                           .onTap = [this, id = project.id, seq = version.seq] { run(deleteVersion(id, seq)); },
-                                           .tone = KRowActionTone::danger}));
-        rows.add(view<KRow>({.title = say.nameVersionVersionDetail(name, version.seq, formatDateTime(version.createdAt).left(10)),
-                             .trailing = std::move(trailing),
-                             .selected = version_ == version.seq,
-                             .onTap =
-                                 [this, seq = version.seq] {
-                                     version_ = version_ == seq ? std::nullopt : std::optional(seq);
-                                     requestRebuild();
-                                 }})
-                     .key(version.id));
-    }
-    const bool canLoad = version_ && !isWorking() && !with_.sync.isPushing();
-    const auto load = [this, project](bool opens) {
-        return [this, project, opens] {
-            if (version_) run(with_.transfers.openCloudVersion(project, *version_, opens));
+        const QString name = version.label.isEmpty() ? say.autosaved() : version.label;
+        const QString day = version.createdAt.toLocalTime().toString(QStringLiteral("d/M"));
+        const auto choose = [this, seq = version.seq] {
+            version_ = version_ == seq ? std::nullopt : std::optional(seq);
+            requestRebuild();
         };
-    };
-    if (!versions_.empty()) {
-        rows.add(pageRule(this));
-        rows.add(view<KActionStrip>({.actions = {{.label = common.restore(),
-                                                  .tooltip = version_ ? say.loadVersionVersionIntoANewTab(*version_) : QString(),
-                                                  .enabled = canLoad,
-                                                  .onTap = load(true)},
-                                                 {.label = common.download(), .enabled = canLoad, .onTap = load(false)}}}));
+        KTableEntry entry{.key = version.id, .texts = {say.nameVersionVersionDetail(name, version.seq, day)}, .active = version_ == version.seq, .onTap = choose};
+        const auto action = [&](const QString& label, std::function<void()> start, KRowActionTone tone = KRowActionTone::normal) {
+            KRowAction::Props props{.label = label, .tone = tone};
+            if (!isWorking()) props.onTap = std::move(start);
+            entry.actions.push_back(std::move(props));
+        };
+        action(common.download(), versionLoader(project, version.seq, false));
+        if (project.isMine) action(hubMessages().members(), [this, project] { openDialog<ProjectMembersDialog>(this, cloud_, project); });
+        if (project.isMine && versions_.size() > 1)
+            action(common.deleteEntry(), [this, id = project.id, seq = version.seq] { run(deleteVersion(id, seq)); }, KRowActionTone::danger);
+        table.entries.push_back(std::move(entry));
     }
-    return column(std::move(rows));
+    return view<KTable>(std::move(table));
+}
+
+View FilesPage::versionActions(const ProjectOut& project) {
+    const qint64 seq = shownVersion()->seq;
+    const bool canLoad = !isWorking() && !with_.sync.isPushing();
+    return column({pageRule(this),
+                   view<KActionStrip>({.actions = {{.label = commonMessages().restore(),
+                                                    .tooltip = accountMessages().loadVersionVersionIntoANewTab(seq),
+                                                    .enabled = canLoad,
+                                                    .onTap = versionLoader(project, seq, true)},
+                                                   {.label = commonMessages().download(), .enabled = canLoad, .onTap = versionLoader(project, seq, false)}}})});
 }
 
 Task<QString> FilesPage::deleteVersion(QString projectId, qint64 seq) {

@@ -23,7 +23,7 @@ public:
         OpenDocumentsPort& documents;
         ChangeNotifier& tabs;  // tells when another document comes to the front
     };
-    explicit FilesPage(const Inputs& inputs) : CloudPage(inputs.cloud), with_(inputs) {}
+    explicit FilesPage(const Inputs& inputs);
 
 protected:
     Page page() override;
@@ -49,6 +49,7 @@ private:
     View openProjectCard();
     QString syncText(const OpenProject& project) const;
     QString syncDetails(const OpenProject& project) const;
+    Task<QString> uploadMocap();
     Task<QString> sendToSomebody();
     void openSendDialog(const QString& handle, bool isToSelf);
 
@@ -81,9 +82,13 @@ private:
     // ---- What is chosen ----
     void chooseProject(const QString& id);
     void chooseMocap(const QString& id);
+    void followChosenProject();
     Task<QString> loadVersions(QString projectId);
     View details();
+    const SnapshotOut* shownVersion() const;
     View versionList(const ProjectOut& project);
+    View versionActions(const ProjectOut& project);
+    std::function<void()> versionLoader(const ProjectOut& project, qint64 seq, bool opens);
     Task<QString> deleteVersion(QString projectId, qint64 seq);
 
     const Inputs with_;
@@ -98,6 +103,7 @@ private:
     std::optional<MocapSetOut> mocap_;
     std::optional<MocapSetOut> openedSet_;  // from a link
     QString openedToken_;
+    ListenerScope scope_;
 };
 
 }  // namespace quillo

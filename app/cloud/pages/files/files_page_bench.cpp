@@ -1,9 +1,10 @@
-// A library of 2,000 projects: how long the page takes to open, and to follow an event that changes one row.
+// A library of 2,000 projects: how long the page takes to open, to scroll, and to follow an event that changes one row.
 
 #include <QApplication>
 #include <benchmark/benchmark.h>
 
 #include "app/cloud/pages/files/files_page_testing.h"
+#include "app/cloud/pages/frame/long_list_testing.h"
 
 namespace quillo {
 namespace {
@@ -49,6 +50,7 @@ void followEvent(benchmark::State& state) {
         library.mira.page.requestRebuild();
         library.mira.page.rebuildNow();
     }
+    state.counters["longest_scroll_ms"] = longestScroll(library.mira.page);
 }
 BENCHMARK(followEvent)->Unit(benchmark::kMillisecond)->MinTime(0.2);
 

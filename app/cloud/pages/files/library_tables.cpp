@@ -72,7 +72,7 @@ std::vector<KTableColumn> FilesPage::columns(const QString& person, const QStrin
     const CommonMessages say = commonMessages();
     const bool narrow = isNarrow();
     std::vector<KTableColumn> columns{{.title = say.name(), .flex = 1}, {.title = person, .width = narrow ? 92.0 : 130.0}};
-    if (!narrow) columns.push_back({.title = kind, .width = 56});
+    if (!narrow) columns.push_back({.title = kind, .width = 66});
     columns.push_back({.title = number, .width = narrow ? 62.0 : 76.0, .numeric = !isStatus});
     columns.push_back({.title = size, .width = 66, .numeric = true});
     columns.push_back({.title = say.date(), .width = narrow ? 74.0 : 122.0});
@@ -212,20 +212,22 @@ KTableEntry FilesPage::deliveryEntry(const DeliveryOut& delivery, DeliveryPlace 
     const bool isFromOthers = !isSelf && place != DeliveryPlace::sent;
     const QString person = isFromOthers ? say.fromHandle(delivery.sender.handle) : delivery.recipient ? say.toHandle(delivery.recipient->handle) : QString();
     KTableEntry entry{.key = delivery.id,
-                      .texts = cells({delivery.title, person, capitalise(delivery.kind),
+                      .texts = cells({delivery.title, person, kindText(delivery.kind),
                                       place == DeliveryPlace::uploaded ? QString() : statusText(delivery), formatByteSize(delivery.totalBytes)},
                                      delivery.createdAt),
+                      .note = isSelf ? QString() : delivery.message.simplified(),
                       .leading = thumbnail(QStringLiteral("d:") + delivery.id, delivery.thumbnailUrl)};
     if (place == DeliveryPlace::sent) return entry;
     const bool isPending = statusOf(delivery) == DeliveryStatus::pending && !delivery.acceptedAt;
-    const auto action = [&](const QString& label, auto start, const QString& tooltip = {}, KRowActionTone tone = KRowActionTone::normal, bool pinned = false) {
-        KRowAction::Props props{.label = label, .tooltip = tooltip, .tone = tone, .pinned = pinned};
+    const auto action = [&](const QString& label, auto start, const QString& tooltip = {}, KRowActionTone tone = KRowActionTone::normal) {
+        const bool leads = entry.actions.empty();
+        KRowAction::Props props{.label = label, .tooltip = tooltip, .tone = tone, .pinned = leads && isPending && place == DeliveryPlace::received, .leads = leads};
         if (!isWorking()) props.onTap = start;
         entry.actions.push_back(std::move(props));
     };
     const QString id = delivery.id;
     if (place == DeliveryPlace::received && isPending)
-        action(common.accept(), [this, id] { run(cloud_.acceptDelivery(id)); }, say.takeItIntoMyRuntimes(), KRowActionTone::normal, true);
+        action(common.accept(), [this, id] { run(cloud_.acceptDelivery(id)); }, say.takeItIntoMyRuntimes());
     if (isPending || delivery.acceptedAt || isSelf) action(common.download(), [this, id] { run(saveRuntimes({id})); });
     if (isFromOthers && delivery.kind == QLatin1String("open"))
         action(say.sendRuntime(), [this, delivery] { run(sendOn(delivery)); }, say.sendThisRuntimeToAConnection());
@@ -337,7 +339,7 @@ KTableEntry FilesPage::mocapEntry(const MocapSetOut& set, const QString& shareTo
         load.onTap = [this, set, shareToken] { run(with_.transfers.importMocapSet(set, shareToken)); };
         remove.onTap = [this, id] { run(deleteMocap({id})); };
     }
-    load.pinned = entry.active;
+    load.leads = true;
     entry.actions = {std::move(load)};
     if (set.isMine) {
         entry.actions.push_back(std::move(share));
@@ -436,7 +438,7 @@ KTableEntry FilesPage::projectEntry(const ProjectOut& project) {
         if (project.headSeq && !with_.sync.isPushing()) open.onTap = [this, project] { run(with_.transfers.openCloudVersion(project)); };
         remove.onTap = [this, id] { run(deleteProjects({id})); };
     }
-    open.pinned = entry.active;
+    open.leads = true;
     entry.actions = {std::move(open)};
     if (project.isMine) {
         entry.actions.push_back(std::move(share));

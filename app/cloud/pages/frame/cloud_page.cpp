@@ -6,6 +6,7 @@
 #include "app/l10n/common_messages.h"
 #include "app/ui/kit/busy.h"
 #include "app/ui/kit/button.h"
+#include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/row_parts.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
@@ -16,8 +17,9 @@ namespace quillo {
 namespace {
 
 constexpr double kLabelWidth = 240;
+constexpr double kDetailLabelWidth = 76;
 constexpr double kDetailsWidth = 320;
-constexpr double kNarrowDetailsWidth = 250;
+constexpr double kNarrowDetailsWidth = 280;
 
 }  // namespace
 
@@ -31,10 +33,8 @@ View CloudPage::build() {
 
 CloudPage::Page CloudPage::signedOutPage() {
     const AccountMessages say = accountMessages();
-    Page page{.title = title()};
-    page.rows.add(column({.padding = {0, 240, 0, 0}},
-                         {view<KEmptyState>({.icon = "cloud", .message = say.notSignedInSentence()}), signInButton()}));
-    return page;
+    return {.title = title(),
+            .middle = column({.gap = appThemeTokensOf(this).spacing.sm}, {view<KEmptyState>({.icon = "cloud", .message = say.notSignedInSentence()}).height(2 * appThemeTokensOf(this).sizes.rowSpacious), signInButton()})};
 }
 
 View CloudPage::signInButton() {
@@ -51,31 +51,44 @@ View CloudPage::frame(Page page) {
     View content = column({.gap = page.gap < 0 ? 2 * gap : page.gap, .padding = {2 * gap, 0, 2 * gap, 2 * gap}}, std::move(page.rows));
     View headingRow = row({.padding = {3 * gap, 2 * gap, 2 * gap, 2 * gap}, .align = Align::Center}, std::move(heading)).minHeight(theme.sizes.row);
     const auto limited = [&](View view) { return row({std::move(view).expand().maxWidth(2 * theme.sizes.rackFlex)}); };
-    View body = column({limited(std::move(headingRow)), scrolling(limited(std::move(content))).expand(), errorLine()});
+    View below = page.middle ? column({.pack = Align::Center}, {std::move(page.middle)}) : scrolling(limited(std::move(content)));
+    View body = column({limited(std::move(headingRow)), std::move(below).expand(), errorLine()});
     if (!page.details) return body;
     return row({std::move(body).expand(), column({.fill = theme.colors.borderSubtle}, {}).width(1),
-                scrolling(std::move(page.details)).width(width() < 1100 ? kNarrowDetailsWidth : kDetailsWidth)});
+                column({scrolling(std::move(page.details)).expand(), std::move(page.detailsFoot)}).width(width() < 1100 ? kNarrowDetailsWidth : kDetailsWidth)});
 }
 
 View CloudPage::errorLine() {
     const QString text = !error_.isEmpty() ? error_ : cloud_.account().isSignedIn() ? cloud_.lastError() : QString();
     if (text.isEmpty()) return {};
     const ThemeTokens& theme = appThemeTokensOf(this);
-    return row({.gap = theme.spacing.sm, .padding = {3 * theme.spacing.sm, theme.spacing.sm}, .align = Align::Center},
-               {view<KText>({.text = text, .color = theme.colors.error}).tooltip(text).expand(),
-                view<KRowAction>({.label = commonMessages().tryAgain(), .onTap = [this] { refreshNow(); }, .pinned = true})});
+    const double inset = theme.spacing.sm;
+    View line = row({.gap = inset, .padding = {3 * inset, 0, 2 * inset, 0}, .align = Align::Center},
+                    {view<KSizedIcon>({.icon = "circle-alert", .size = KIconSize::small, .color = theme.colors.error}),
+                     view<KText>({.text = text, .color = theme.colors.error}).tooltip(text).expand(),
+                     view<KRowAction>({.label = commonMessages().tryAgain(), .onTap = [this] { refreshNow(); }})})
+                    .minHeight(theme.sizes.row);
+    return column({pageRule(this), row({std::move(line).expand().maxWidth(2 * theme.sizes.rackFlex)})});
 }
 
 // ---- What it does ----
 
 void CloudPage::showEvent(QShowEvent* event) {
     Panel::showEvent(event);
-    if (cloud_.account().isSignedIn()) spawn(refresh(), "CloudPage");
+    if (cloud_.account().isSignedIn()) spawn(load(), "CloudPage");
 }
 
 void CloudPage::refreshNow() {
     showError({});
-    spawn(refresh(), "CloudPage");
+    spawn(load(), "CloudPage");
+}
+
+Task<> CloudPage::load() {
+    const WeakGuard alive = guard_.watch();
+    co_await refresh();
+    if (!alive) co_return;
+    hasLoaded_ = true;
+    requestRebuild();
 }
 
 void CloudPage::showError(QString text) {
@@ -116,7 +129,21 @@ void CloudPage::run(Task<> action) {
     }(std::move(action)));
 }
 
-void CloudPage::signIn() { run(askToSignIn(this, cloud_.account())); }
+void CloudPage::signIn() { run(signInAndStay()); }
+
+/// The button that was pressed goes with the sign-in: who works with the keyboard goes on at the top of the page.
+Task<> CloudPage::signInAndStay() {
+    const WeakGuard alive = guard_.watch();
+    const bool isSignedIn = co_await askToSignIn(this, cloud_.account());
+    if (!alive || !isSignedIn) co_return;
+    rebuildNow();
+    for (QWidget* control : findChildren<QWidget*>()) {
+        if (!control->isVisible() || !control->isEnabled() || control->focusProxy() || !(control->focusPolicy() & Qt::TabFocus)) continue;
+        if (control->testAttribute(Qt::WA_InputMethodEnabled)) continue;  // a text field would keep the studio's shortcuts from working
+        control->setFocus(Qt::OtherFocusReason);
+        break;
+    }
+}
 
 // ---- Parts of pages ----
 
@@ -126,15 +153,42 @@ View pageRule(const QWidget* page) { return column({.fill = appThemeTokensOf(pag
 
 View pageField(QString label, Views value) {
     return row({.gap = 8, .padding = {8, 0}, .align = Align::Center},
-               {view<KText>({.text = std::move(label), .style = &TextStyleSet::bodySecondary}).width(kLabelWidth),
+               {view<KText>({.text = std::move(label), .style = &TextStyleSet::bodySecondary, .color = appThemeTokens().colors.textMuted}).width(kLabelWidth),
                 row({.gap = 12, .align = Align::Center}, std::move(value)).expand()})
         .minHeight(28);
 }
 
 View pageField(QString label, QString value) { return pageField(std::move(label), {view<KText>({.text = std::move(value)}).expand()}); }
 
+View pageAction(QString label, KRowAction::Props action) {
+    return row({.padding = {8, 0}, .align = Align::Center},
+               {view<KText>({.text = std::move(label), .style = &TextStyleSet::bodySecondary, .color = appThemeTokens().colors.textMuted}).width(kLabelWidth),
+                view<KRowAction>(std::move(action))})
+        .minHeight(28);
+}
+
+View pageDetail(QString label, QString value) {
+    return row({.gap = 8, .padding = {8, 0}, .align = Align::Center},
+               {view<KText>({.text = std::move(label), .style = &TextStyleSet::bodySecondary, .color = appThemeTokens().colors.textMuted}).width(kDetailLabelWidth),
+                view<KText>({.text = std::move(value), .style = &TextStyleSet::bodySecondary, .maxLines = 4}).expand()})
+        .minHeight(28);
+}
+
 View pageNote(QString text) {
     return column({.padding = {8, 0}}, {view<KText>({.text = std::move(text), .style = &TextStyleSet::smallMuted, .maxLines = 0})});
+}
+
+View pageLoading() { return row({.padding = {8, 4}}, {view<KBusyIndicator>({.label = commonMessages().loading()})}); }
+
+View pageCount(const QWidget* page, int count) {
+    if (count == 0) return {};
+    const ThemeTokens& theme = appThemeTokensOf(page);
+    const double side = theme.sizes.iconSmall + theme.spacing.xs;
+    return row({.padding = {theme.spacing.xs, 0}, .pack = Align::Center, .align = Align::Center, .fill = theme.colors.bgHover, .radius = side / 2},
+               {view<KText>({.text = QString::number(count), .style = &TextStyleSet::smallSecondary})})
+        .minWidth(side)
+        .height(side)
+        .align(Align::Center);
 }
 
 }  // namespace quillo

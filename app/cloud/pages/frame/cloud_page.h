@@ -2,6 +2,7 @@
 
 #include "app/cloud/pages/frame/cloud_navigation.h"
 #include "app/cloud/state/qil_cloud_service.h"
+#include "app/ui/kit/row_parts.h"
 #include "app/ui/view/panel.h"
 
 namespace quillo {
@@ -17,7 +18,9 @@ protected:
         QString title{};
         Views actions{};  // at the title's right: search and what can be done with the whole page
         Views rows{};     // one below the other
+        View middle{};    // in place of rows: the one thing that the page has to say
         View details{};   // a pane at the right; left out when empty
+        View detailsFoot{};  // stays below the pane while that scrolls
         double gap = -1;  // between the rows; the theme's when left out
     };
     virtual Page page() = 0;
@@ -34,6 +37,8 @@ protected:
     void run(Task<QString> action);
     void run(Task<> action);
     bool isWorking() const { return working_ > 0 || cloud_.isBusy(); }
+    /// The page's lists are on their way for the first time: that they are empty means nothing yet.
+    bool isLoading() const { return !hasLoaded_ && cloud_.isBusy(); }
     void showError(QString text);
 
     /// Opens the sign-in dialog.
@@ -50,10 +55,13 @@ private:
     View frame(Page page);
     View errorLine();
     void refreshNow();
+    Task<> load();
+    Task<> signInAndStay();
     Task<> follow(Task<QString> action);
 
     QString error_;  // of the page's own actions
     int working_ = 0;
+    bool hasLoaded_ = false;
 };
 
 /// A heading over a part of a page.
@@ -63,7 +71,15 @@ View pageRule(const QWidget* page);
 /// A row of a form: what it is, and a value or a control.
 View pageField(QString label, Views value);
 View pageField(QString label, QString value);
+/// The same with something to do in place of a value.
+View pageAction(QString label, KRowAction::Props action);
+/// The same in the pane of details.
+View pageDetail(QString label, QString value);
 /// One muted sentence in place of a list.
 View pageNote(QString text);
+/// In place of what is on its way.
+View pageLoading();
+/// How many things wait for the artist; nothing when there are none.
+View pageCount(const QWidget* page, int count);
 
 }  // namespace quillo

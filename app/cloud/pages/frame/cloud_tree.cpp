@@ -1,14 +1,16 @@
 #include "app/cloud/pages/frame/cloud_tree.h"
 
+#include <algorithm>
+
+#include "app/cloud/pages/frame/cloud_page.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/hub_messages.h"
 #include "app/l10n/settings_messages.h"
-#include "app/ui/kit/badges.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/row.h"
 #include "app/ui/view/boxes.h"
-#include "app/ui/view/scroll_box.h"
+#include "app/ui/view/lazy_list.h"
 
 namespace quillo {
 
@@ -23,7 +25,7 @@ Icon sectionIcon(CloudView view) {
         case CloudView::files: return "folder";
         case CloudView::connections: return "link";
         case CloudView::groups: return "users";
-        case CloudView::company: return "building-2";
+        case CloudView::company: return "briefcase-business";
         case CloudView::support: return "life-buoy";
     }
     return {};
@@ -71,62 +73,75 @@ void CloudTree::showPlace() {
 
 View CloudTree::build() {
     watch(cloud_);
+    listRows();
+    const auto selected = std::find_if(rows_.begin(), rows_.end(), [](const Row& row) { return row.isSelected; });
+    const std::optional<int> reveal = selected == rows_.end() ? std::nullopt : std::optional(int(selected - rows_.begin()));
+    return column({.padding = {0, appThemeTokensOf(this).spacing.sm}},
+                  {view<LazyList>({.count = int(rows_.size()),
+                                   .rowHeight = appThemeTokensOf(this).sizes.row,
+                                   .row = [this](int index) { return treeRow(rows_[std::size_t(index)]); },
+                                   .reveal = reveal})
+                       .expand()});
+}
+
+void CloudTree::listRows() {
+    rows_.clear();
     const CloudPlace& place = navigation_.place();
-    Views rows;
     for (const CloudView section : {CloudView::account, CloudView::files, CloudView::connections, CloudView::groups, CloudView::company,
                                     CloudView::support}) {
         Row row{.title = cloudViewLabel(section),
                 .icon = sectionIcon(section),
                 .isSelected = place.view == section && !place.group && section != CloudView::company,
                 .target = CloudPlace::ofView(section)};
-        if (section == CloudView::groups || section == CloudView::company) {
-            row.opens = section == CloudView::groups ? kGroupsKey : kBusinessKey;
-            row.hasChevron = true;
-        }
+        if (section == CloudView::groups) row.opens = kGroupsKey;
+        if (section == CloudView::company) row.opens = kBusinessKey;
         if (section == CloudView::support) row.count = cloud_.unreadSupportCount() + cloud_.openPollCount();
-        rows.add(treeRow(row));
-        if (section == CloudView::groups && expanded_.contains(kGroupsKey)) addGroups(rows);
-        if (section == CloudView::company && expanded_.contains(kBusinessKey)) addBusiness(rows);
+        rows_.push_back(std::move(row));
+        if (section == CloudView::groups && expanded_.contains(kGroupsKey)) addGroups();
+        if (section == CloudView::company && expanded_.contains(kBusinessKey)) addBusiness();
     }
-    return scrolling(column({.padding = {0, appThemeTokensOf(this).spacing.sm}}, std::move(rows)));
 }
 
-void CloudTree::addGroups(Views& rows) {
+void CloudTree::addGroups() {
     const CloudPlace& place = navigation_.place();
     for (const GroupOut& group : cloud_.state().groups) {
-        rows.add(treeRow({.title = group.name, .level = 1, .target = CloudPlace::ofGroup(group.id), .opens = group.id, .hasChevron = true}));
+        rows_.push_back({.title = group.name, .level = 1, .target = CloudPlace::ofGroup(group.id), .opens = group.id});
         if (!expanded_.contains(group.id)) continue;
         for (const CloudGroupPage page : {CloudGroupPage::files, CloudGroupPage::settings}) {
-            rows.add(treeRow({.title = page == CloudGroupPage::files ? hubMessages().files() : settingsMessages().settings(),
-                              .level = 2,
-                              .isSelected = place.group == group.id && place.page == page,
-                              .target = CloudPlace::ofGroup(group.id, page)}));
+            rows_.push_back({.title = page == CloudGroupPage::files ? hubMessages().files() : settingsMessages().settings(),
+                             .level = 2,
+                             .isSelected = place.group == group.id && place.page == page,
+                             .target = CloudPlace::ofGroup(group.id, page)});
         }
     }
 }
 
-void CloudTree::addBusiness(Views& rows) {
+void CloudTree::addBusiness() {
     const CloudPlace& place = navigation_.place();
     const auto add = [&](CloudBusinessPage page, const QString& title) {
-        rows.add(treeRow({.title = title,
-                          .level = 1,
-                          .isSelected = place.view == CloudView::company && place.business == page,
-                          .target = CloudPlace::ofCompany(page)}));
+        rows_.push_back({.title = title,
+                         .level = 1,
+                         .isSelected = place.view == CloudView::company && place.business == page,
+                         .target = CloudPlace::ofCompany(page)});
     };
     add(CloudBusinessPage::info, commonMessages().info());
     if (!cloud_.state().organisations.empty()) add(CloudBusinessPage::members, hubMessages().members());
 }
 
+/// Sections unfold at their right end, groups before their name.
 View CloudTree::treeRow(const Row& row) {
     const bool isOpen = expanded_.contains(row.opens);
+    Callback<void()> toggleRow;
+    if (!row.opens.isEmpty()) toggleRow = [this, key = row.opens] { toggle(key); };
     Views trailing;
-    if (row.count > 0) trailing.add(view<KCountBadge>({.count = row.count}));
-    const auto toggleRow = [this, key = row.opens] { toggle(key); };
-    if (row.hasChevron)
+    trailing.add(pageCount(this, row.count));
+    if (row.level == 0 && toggleRow)
         trailing.add(view<KIconButton>({.icon = isOpen ? Icon("chevron-down") : Icon("chevron-right"), .tooltip = row.title, .onTap = toggleRow}));
+    const KRowFold fold = row.level == 0 ? KRowFold::none : !toggleRow ? KRowFold::leaf : isOpen ? KRowFold::open : KRowFold::folded;
     const QString key = placeText(row.target) + QString::number(row.level);
     return view<KRow>({.title = row.title,
                        .level = row.level,
+                       .fold = fold,
                        .icon = row.icon,
                        .trailing = std::move(trailing),
                        .selected = row.isSelected,
@@ -134,7 +149,8 @@ View CloudTree::treeRow(const Row& row) {
                            [this, opens = row.opens, target = row.target] {
                                if (!opens.isEmpty()) expanded_.insert(opens);
                                navigation_.go(target);
-                           }})
+                           },
+                       .onToggle = row.level > 0 ? toggleRow : Callback<void()>()})
         .key(key);
 }
 

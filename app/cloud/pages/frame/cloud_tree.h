@@ -26,18 +26,19 @@ private:
         bool isSelected = false;
         CloudPlace target{};
         QString opens{};        // what a tap unfolds
-        bool hasChevron = false;
-        int count = 0;
+        int count = 0;          // of what waits there for the artist
     };
+    void listRows();
+    void addGroups();
+    void addBusiness();
     View treeRow(const Row& row);
-    void addGroups(Views& rows);
-    void addBusiness(Views& rows);
     void toggle(const QString& key);
     void showPlace();
     void updateLook();
 
     QilCloudService& cloud_;
     CloudNavigation& navigation_;
+    std::vector<Row> rows_;
     std::set<QString> expanded_;  // "groups", "business" and ids of groups
     ThemeTokenScope look_{this};
     ListenerScope scope_;

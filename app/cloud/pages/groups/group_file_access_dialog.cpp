@@ -1,5 +1,8 @@
 #include "app/cloud/pages/groups/group_file_access_dialog.h"
 
+#include <cmath>
+
+#include "app/cloud/pages/parts/forms.h"
 #include "app/cloud/pages/parts/people.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/common_messages.h"
@@ -8,6 +11,7 @@
 #include "app/ui/kit/segmented.h"
 #include "app/ui/kit/select.h"
 #include "app/ui/kit/text.h"
+#include "app/ui/kit/text_block.h"
 #include "app/ui/view/boxes.h"
 #include "app/ui/view/scroll_box.h"
 
@@ -32,10 +36,11 @@ View GroupFileAccessDialog::build() {
     };
     Views content;
     content.add(heading(say.membersWithoutAGrant()));
-    content.add(view<KSelect<QString>>({.label = say.membersWithoutAGrant(),
-                                        .options = {{QStringLiteral("inherit"), say.seeItAtTheirGroupPermission()}, {QStringLiteral("none"), say.doNotSeeIt()}},
-                                        .value = file_.defaultAccess,
-                                        .onChanged = setDefault}));
+    View select = view<KSelect<QString>>({.label = say.membersWithoutAGrant(),
+                                          .options = {{QStringLiteral("inherit"), say.seeItAtTheirGroupPermission()}, {QStringLiteral("none"), say.doNotSeeIt()}},
+                                          .value = file_.defaultAccess,
+                                          .onChanged = setDefault});
+    content.add(formSelect(this, std::move(select)));
     content.add(heading(say.grantedMembers()));
     content.add(view<KText>({.text = say.grantsOverrideTheDefaultAdminsCanAccess(), .style = &TextStyleSet::smallMuted, .maxLines = 0}));
     content.add(scrolling(column({each(with_.members, [this](const MemberOut& member) { return memberRow(member); })})).maxHeight(10 * theme.sizes.rowSpacious));
@@ -62,8 +67,12 @@ View GroupFileAccessDialog::memberRow(const MemberOut& member) {
                                                   .onChanged = grant,
                                                   .stretch = false,
                                                   .variant = KSegmentedVariant::outlined}));
-    if (!granted.isEmpty())
-        trailing.add(view<KRowAction>({.label = commonMessages().remove(), .onTap = withdraw, .tone = KRowActionTone::danger, .pinned = true}));
+    // Its room is kept: a second click on a level must not meet it.
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const double removeWidth = textWidth(commonMessages().remove(), TextStyleSet(theme).smallSecondary()) + 2 * theme.spacing.sm;
+    trailing.add(row({when(!granted.isEmpty(), [&] {
+                     return view<KRowAction>({.label = commonMessages().remove(), .onTap = withdraw, .tone = KRowActionTone::danger, .pinned = true});
+                 })}).width(std::ceil(removeWidth)));
     const QString level = accessLevelText(granted.isEmpty() ? member.level : granted);
     return view<KRow>({.title = personText(member.user),
                        .subtitle = granted.isEmpty() ? say.groupPermissionPermission(level) : say.grantedPermission(level),

@@ -3,6 +3,7 @@
 #include "app/cloud/pages/frame/cloud_tree.h"
 #include "app/cloud/pages/groups/group_file_access_dialog.h"
 #include "app/cloud/pages/parts/people.h"
+#include "app/cloud/pages/parts/record_rows.h"
 #include "app/cloud/pages/sending/add_to_group_dialog.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/collab_messages.h"
@@ -95,7 +96,8 @@ Task<> GroupsPage::reload() {
     if (!shown_) co_return;
     const WeakGuard alive = guard_.watch();
     const QString id = *shown_;
-    std::optional<GroupDetailOut> detail = co_await cloud_.fetchGroupDetail(id);
+    const CloudCall how = isLoaded_ ? CloudCall::silent : CloudCall::shown;
+    std::optional<GroupDetailOut> detail = co_await cloud_.fetchGroupDetail(id, how);
     if (!alive || number != reloads_) co_return;
     if (!detail) {
         const QString error = cloud_.lastError();
@@ -108,17 +110,15 @@ Task<> GroupsPage::reload() {
         showError(error);
         co_return;
     }
-    std::optional<std::vector<GroupFileOut>> files = co_await cloud_.fetchGroupFiles(id);
+    std::optional<std::vector<GroupFileOut>> files = co_await cloud_.fetchGroupFiles(id, how);
     if (!alive || number != reloads_) co_return;
     detail_ = std::move(detail);
     isLoaded_ = true;
-    take(files ? std::move(*files) : std::vector<GroupFileOut>());
+    take(files ? std::move(*files) : std::move(files_));  // out of reach, what was loaded stays to be read
 }
 
 void GroupsPage::take(std::vector<GroupFileOut> files) {
     files_ = std::move(files);
-    for (const GroupFileOut& file : files_)
-        if (file.thumbnailUrl) cloud_.loadThumbnail(QStringLiteral("g:") + file.id, *file.thumbnailUrl);
     requestRebuild();
 }
 
@@ -153,7 +153,7 @@ CloudPage::Page GroupsPage::page() {
     const std::optional<GroupOut> group = shownGroup();
     if (group) return with_.navigation.place().page == CloudGroupPage::settings ? settingsPage(*group) : filesPage(*group);
     Page page{.title = hubMessages().missingGroup()};
-    if (cloud_.state().groups.empty() && isWorking()) page.title = title();
+    if (cloud_.state().groups.empty() && cloud_.isBusy()) page.title = title();
     else page.rows.add(pageNote(hubMessages().thatGroupIsGone()));
     return page;
 }
@@ -172,19 +172,21 @@ CloudPage::Page GroupsPage::listPage() {
                                     {.title = say.files(), .numeric = true},
                                     {.title = commonMessages().size(), .numeric = true},
                                     {.title = say.yourPermission(), .flex = 2}},
-                        .emptyText = filter.isEmpty() ? say.noGroups() : commonMessages().noMatchesSentence(),
-                        .loading = cloud_.state().groups.empty() && isWorking(),
+                        .emptyText = !cloud_.lastError().isEmpty() ? QString()  // they may only be out of reach
+                                     : filter.isEmpty()            ? say.noGroups()
+                                                                   : commonMessages().noMatchesSentence(),
+                        .loading = cloud_.state().groups.empty() && cloud_.isBusy(),
                         .boxRoom = !cloud_.state().groupInvites.empty(),
                         .actionsWidth = kActionsWidth};
-    for (const GroupOut& group : cloud_.state().groups) {
-        if (!group.name.toLower().contains(filter)) continue;
+    const auto matches = [&](const GroupOut& group) { return group.name.contains(filter, Qt::CaseInsensitive); };
+    showRecords(table, recordsThat(cloud_.state().groups, matches), [this](const GroupOut& group) -> KTableEntry {
         const auto open = [this, id = group.id] { with_.navigation.go(CloudPlace::ofGroup(id)); };
-        table.entries.push_back({.key = group.id,
-                                 .texts = {group.name, QString::number(group.memberCount), QString::number(group.fileCount),
-                                           formatByteSize(group.totalBytes), accessLevelText(group.myLevel)},
-                                 .actions = {{.label = commonMessages().open(), .onTap = open}},
-                                 .onTap = open});
-    }
+        return {.key = group.id,
+                .texts = {group.name, QString::number(group.memberCount), QString::number(group.fileCount), formatByteSize(group.totalBytes),
+                          accessLevelText(group.myLevel)},
+                .actions = {{.label = commonMessages().open(), .onTap = open}},
+                .onTap = open};
+    });
     page.rows.add(view<KTable>(std::move(table)));
     return page;
 }
@@ -205,7 +207,7 @@ View GroupsPage::receivedInvites(const QString& filter) {
     };
     KTable::Props table{.title = say.invites(),
                         .columns = {{.title = say.group(), .flex = 3},
-                                    {.title = say.by(), .flex = 2},
+                                    {.title = say.invitedBy(), .flex = 2},
                                     {.title = say.permission(), .flex = 1},
                                     {.title = say.sent(), .flex = 2}},
                         .selectionActions = {{.label = say.acceptSelected(), .onTap = answerChosen(true)}, {.label = say.declineSelected(), .onTap = answerChosen(false)}},
@@ -220,7 +222,7 @@ View GroupsPage::receivedInvites(const QString& filter) {
         ids.push_back(invite.id);
         table.entries.push_back({.key = invite.id,
                                  .texts = {invite.groupName, handleText(invite.invitedBy), accessLevelText(invite.level), formatDateTime(invite.createdAt)},
-                                 .actions = {{.label = common.accept(), .onTap = answer(true), .pinned = true},
+                                 .actions = {{.label = common.accept(), .onTap = answer(true), .pinned = true, .leads = true},
                                              {.label = common.decline(), .onTap = answer(false), .pinned = true}}});
     }
     chosenReceived_.offer(table, std::move(ids), [this] { requestRebuild(); });
@@ -250,7 +252,7 @@ Views GroupsPage::groupFacts(const GroupOut& group) {
     heading.add(pageSection(say.group()));
     heading.add(spring());
     const auto action = [&](const QString& label, KRowActionTone tone, std::function<void()> onTap) {
-        heading.add(view<KRowAction>({.label = label, .onTap = unlessBusy(std::move(onTap)), .tone = tone, .pinned = true}).key(label));
+        heading.add(view<KRowAction>({.label = label, .onTap = unlessBusy(std::move(onTap)), .tone = tone}).key(label));
     };
     if (isAdmin) action(common.rename(), KRowActionTone::normal, [this, group] { run(renameGroup(group)); });
     if (isAdmin && isOwner) action(say.handOver(), KRowActionTone::normal, [this] { run(handOver()); });
@@ -258,7 +260,7 @@ Views GroupsPage::groupFacts(const GroupOut& group) {
     if (isAdmin) action(say.deleteGroup(), KRowActionTone::danger, [this, group] { run(deleteGroup(group)); });
 
     Views rows;
-    rows.add(row({.gap = inset, .padding = {inset, 0}, .align = Align::Center}, {std::move(heading)}).minHeight(appThemeTokensOf(this).sizes.row));
+    rows.add(row({.gap = inset, .padding = {inset, 0, 0, 0}, .align = Align::Center}, {std::move(heading)}).minHeight(appThemeTokensOf(this).sizes.row));
     rows.add(pageRule(this));
     rows.add(pageField(common.name(), group.name));
     rows.add(when(!group.description.isEmpty(), [&] { return pageField(common.description(), group.description); }));
@@ -288,20 +290,25 @@ View GroupsPage::membersTable(const GroupOut& group) {
                         .emptyText = say.noMembers(),
                         .loading = !isLoaded_,
                         .actionsWidth = kActionsWidth};
-    std::vector<QString> ids;
-    for (const MemberOut& member : detail_ ? detail_->members : std::vector<MemberOut>()) {
-        const bool isOwner = isSameHandle(member.user.handle, group.owner.handle);
+    const std::vector<MemberOut> members = detail_ ? detail_->members : std::vector<MemberOut>();
+    const auto entryOf = [this, isAdmin, removalOf, owner = group.owner.handle](const MemberOut& member) {
+        const HubMessages say = hubMessages();
+        const bool isOwner = isSameHandle(member.user.handle, owner);
         const QString level = accessLevelText(member.level);
         KTableEntry entry = personEntry(member.user, {isOwner ? commonMessages().firstSecondText(level, say.owner()) : level, formatDateTime(member.joinedAt)}, isMe(member.user));
-        if (isAdmin && !isOwner && !isMe(member.user)) {
-            entry.actions = {{.label = say.permissionDots(), .onTap = unlessBusy([this, member] { run(changeLevel(member)); }), .tooltip = say.readReadAndWriteOrAdmin()},
-                             {.label = commonMessages().remove(),
-                              .onTap = unlessBusy([this, removalOf, handle = member.user.handle] { change({removalOf(handle)}); }),
-                              .tone = KRowActionTone::danger}};
-        }
-        ids.push_back(member.user.handle);
-        table.entries.push_back(std::move(entry));
-    }
+        entry.fixed = isOwner || isMe(member.user);
+        if (!isAdmin || entry.fixed) return entry;
+        entry.actions = {{.label = say.permissionDots(),
+                          .onTap = unlessBusy([this, member] { run(changeLevel(member)); }),
+                          .tooltip = say.readReadAndWriteOrAdmin(),
+                          .leads = true},
+                         {.label = commonMessages().remove(),
+                          .onTap = unlessBusy([this, removalOf, handle = member.user.handle] { change({removalOf(handle)}); }),
+                          .tone = KRowActionTone::danger,
+                          .leads = true}};
+        return entry;
+    };
+    showRecords(table, members, entryOf);
     if (!isAdmin) return view<KTable>(std::move(table));
     const auto removeChosen = [this, removalOf, owner = group.owner.handle] {
         std::vector<Request> requests;
@@ -312,7 +319,13 @@ View GroupsPage::membersTable(const GroupOut& group) {
         if (!requests.empty()) change(std::move(requests));
     };
     table.selectionActions = {{.label = say.removeSelected(), .onTap = unlessBusy(removeChosen), .tone = KRowActionTone::danger}};
-    chosenMembers_.offer(table, std::move(ids), [this] { requestRebuild(); });
+    std::vector<QString> ids;
+    std::set<QString> fixed;
+    for (const MemberOut& member : members) {
+        ids.push_back(member.user.handle);
+        if (isMe(member.user) || isSameHandle(member.user.handle, group.owner.handle)) fixed.insert(member.user.handle);
+    }
+    chosenMembers_.offer(table, std::move(ids), [this] { requestRebuild(); }, fixed);
     return view<KTable>(std::move(table));
 }
 
@@ -354,32 +367,21 @@ CloudPage::Page GroupsPage::filesPage(const GroupOut& group) {
 
     KTable::Props table{.title = say.files(),
                         .columns = {{.title = common.name(), .flex = 3},
-                                    {.title = common.kind()},
+                                    {.title = common.kind(), .width = 96},
                                     {.title = common.size(), .numeric = true},
                                     {.title = say.by(), .flex = 2},
                                     {.title = common.date(), .flex = 2},
                                     {.title = say.access(), .flex = 2}},
-                        .emptyText = filter.isEmpty() ? say.noFiles() : common.noMatchesSentence(),
+                        .emptyText = !cloud_.lastError().isEmpty() ? QString()  // they may only be out of reach
+                                     : filter.isEmpty()            ? say.noFiles()
+                                                                   : common.noMatchesSentence(),
                         .loading = !isLoaded_,
                         .leadingWidth = kPictureSide,
                         .actionsWidth = 80};
+    std::vector<GroupFileOut> files = recordsThat(files_, [&](const GroupFileOut& file) { return file.title.contains(filter, Qt::CaseInsensitive); });
     std::vector<QString> ids;
-    for (const GroupFileOut& file : files_) {
-        if (!file.title.toLower().contains(filter)) continue;
-        const QString sees = file.defaultAccess == QLatin1String("none") ? documentMessages().hidden() : say.members();
-        const bool mayChange = canWrite(file.myAccess);
-        const bool mayGrant = group.myLevel == QLatin1String("admin") || (mayChange && file.addedBy && isMe(*file.addedBy));
-        KTableEntry entry{.key = file.id,
-                          .texts = {file.title, capitalise(file.kind), formatByteSize(file.totalBytes), handleText(file.addedBy), formatDateTime(file.createdAt),
-                                    file.grants.empty() ? sees : say.nameCountGranted(sees, int(file.grants.size()))},
-                          .leading = [this, file] { return fileLead(file); }};
-        entry.actions.push_back({.label = common.open(), .onTap = unlessBusy([this, file] { run(openFiles({file})); })});
-        if (mayGrant) entry.actions.push_back({.label = say.accessDots(), .onTap = [this, file] { run(showAccess(file)); }, .tooltip = say.whoSeesIt()});
-        if (mayChange)
-            entry.actions.push_back({.label = common.remove(), .onTap = unlessBusy([this, file, group] { run(removeFiles({file}, group)); }), .tone = KRowActionTone::danger});
-        ids.push_back(file.id);
-        table.entries.push_back(std::move(entry));
-    }
+    for (const GroupFileOut& file : files) ids.push_back(file.id);
+    showRecords(table, std::move(files), [this, group](const GroupFileOut& file) { return fileEntry(file, group); });
     const auto chosen = [this](bool toRemove) {
         std::vector<GroupFileOut> files;
         for (const GroupFileOut& file : files_)
@@ -394,13 +396,32 @@ CloudPage::Page GroupsPage::filesPage(const GroupOut& group) {
     return page;
 }
 
+KTableEntry GroupsPage::fileEntry(const GroupFileOut& file, const GroupOut& group) {
+    const HubMessages say = hubMessages();
+    const CommonMessages common = commonMessages();
+    const QString sees = file.defaultAccess == QLatin1String("none") ? documentMessages().hidden() : say.members();
+    const bool mayChange = canWrite(file.myAccess);
+    const bool mayGrant = group.myLevel == QLatin1String("admin") || (mayChange && file.addedBy && isMe(*file.addedBy));
+    KTableEntry entry{.key = file.id,
+                      .texts = {file.title, kindText(file.kind), formatByteSize(file.totalBytes), handleText(file.addedBy), formatDateTime(file.createdAt),
+                                file.grants.empty() ? sees : say.nameCountGranted(sees, int(file.grants.size()))},
+                      .leading = [this, file] { return fileLead(file); }};
+    entry.actions.push_back({.label = common.open(), .onTap = unlessBusy([this, file] { run(openFiles({file})); }), .leads = true});
+    if (mayGrant) entry.actions.push_back({.label = say.accessDots(), .onTap = [this, file] { run(showAccess(file)); }, .tooltip = say.whoSeesIt()});
+    if (mayChange)
+        entry.actions.push_back({.label = common.remove(), .onTap = unlessBusy([this, file, group] { run(removeFiles({file}, group)); }), .tone = KRowActionTone::danger});
+    return entry;
+}
+
 /// Called for each row that comes into sight.
 View GroupsPage::fileLead(const GroupFileOut& file) {
     if (file.kind == QLatin1String("mocap")) return view<KSizedIcon>({.icon = "audio-waveform"});
     const QString key = QStringLiteral("g:") + file.id;
     QPixmap& picture = pictures_[key];
     const auto& loaded = cloud_.state().thumbnails;
-    if (const auto found = loaded.find(key); picture.isNull() && found != loaded.end()) picture.loadFromData(found->second);
+    const auto found = loaded.find(key);
+    if (found == loaded.end() && file.thumbnailUrl) cloud_.loadThumbnail(key, *file.thumbnailUrl);  // rows out of sight ask for none
+    if (found != loaded.end() && picture.isNull()) picture.loadFromData(found->second);
     return view<KImageTile>({.side = kPictureSide, .image = picture, .label = file.title});
 }
 
@@ -422,7 +443,7 @@ Task<QString> GroupsPage::runAndReload(std::vector<Request> requests) {
 
 void GroupsPage::invite() {
     const QString handle = invitee_.text().trimmed();
-    if (!handle.isEmpty() && !isWorking()) run(sendInvite(handle, inviteLevel_));
+    if (!handle.isEmpty() && !isInviting_) run(sendInvite(handle, inviteLevel_));
 }
 
 Task<QString> GroupsPage::sendInvite(QString handle, QString level) {
@@ -432,7 +453,9 @@ Task<QString> GroupsPage::sendInvite(QString handle, QString level) {
     const InviteIn invite{handle, level};
     std::vector<Request> requests;
     requests.push_back({"POST", apiPath("/groups/{}/invites", *group), writeApiRecord(invite)});
+    isInviting_ = true;
     QString error = co_await runAndReload(requests);
+    if (alive) isInviting_ = false;
     if (alive && error.isEmpty() && shown_ == group && invitee_.text().trimmed() == handle) {
         invitee_.clear();
         inviteLevel_ = QStringLiteral("read");

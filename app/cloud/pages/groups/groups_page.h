@@ -40,6 +40,7 @@ private:
     View inviteRow();
     View membersTable(const GroupOut& group);
     View sentInvites();
+    KTableEntry fileEntry(const GroupFileOut& file, const GroupOut& group);
     View fileLead(const GroupFileOut& file);
 
     std::optional<GroupOut> shownGroup() const;
@@ -76,6 +77,7 @@ private:
     TextController filesFilter_;
     TextController invitee_;
     QString inviteLevel_ = QStringLiteral("read");
+    bool isInviting_ = false;
     TableSelection chosenReceived_;
     TableSelection chosenMembers_;
     TableSelection chosenSent_;

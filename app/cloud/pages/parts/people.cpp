@@ -21,6 +21,7 @@ KTableEntry personEntry(const PublicUserOut& person, QStringList otherTexts, boo
 }
 
 bool personMatches(const PublicUserOut& person, const QString& text) {
+    if (text.isEmpty()) return true;
     return person.handle.toLower().contains(text) || person.displayName.value_or(QString()).toLower().contains(text);
 }
 

@@ -4,7 +4,7 @@
 
 namespace quillo {
 
-void TableSelection::offer(KTable::Props& table, std::vector<QString> ids, std::function<void()> changed) {
+void TableSelection::offer(KTable::Props& table, std::vector<QString> ids, std::function<void()> changed, const std::set<QString>& fixed) {
     std::set<QString> kept;
     for (std::size_t i = 0; i < ids.size(); ++i) {
         if (!ids_.contains(ids[i])) continue;
@@ -12,6 +12,8 @@ void TableSelection::offer(KTable::Props& table, std::vector<QString> ids, std::
         table.selected.insert(int(i));
     }
     ids_ = std::move(kept);
+    std::set<QString> all(ids.begin(), ids.end());
+    for (const QString& id : fixed) table.fixedCount += int(all.erase(id));
     const auto shown = std::make_shared<const std::vector<QString>>(std::move(ids));
     table.onToggle = [this, shown, changed](int index, bool isOn) {
         const QString& id = shown->at(std::size_t(index));
@@ -19,9 +21,9 @@ void TableSelection::offer(KTable::Props& table, std::vector<QString> ids, std::
         else ids_.erase(id);
         changed();
     };
-    table.onSelectAll = [this, shown, changed](bool isOn) {
+    table.onSelectAll = [this, all = std::move(all), changed](bool isOn) {
         ids_.clear();
-        if (isOn) ids_.insert(shown->begin(), shown->end());
+        if (isOn) ids_ = all;
         changed();
     };
 }

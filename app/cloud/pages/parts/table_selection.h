@@ -11,8 +11,8 @@ namespace quillo {
 /// in the table, or filtered away, is no longer ticked.
 class TableSelection {
 public:
-    /// Puts boxes before the entries, whose ids stand in their order.
-    void offer(KTable::Props& table, std::vector<QString> ids, std::function<void()> changed);
+    /// Puts boxes before the entries, whose ids stand in their order; `fixed` ones have none.
+    void offer(KTable::Props& table, std::vector<QString> ids, std::function<void()> changed, const std::set<QString>& fixed = {});
     bool contains(const QString& id) const { return ids_.contains(id); }
 
 private:

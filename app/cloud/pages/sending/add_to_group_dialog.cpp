@@ -1,5 +1,6 @@
 #include "app/cloud/pages/sending/add_to_group_dialog.h"
 
+#include "app/cloud/pages/parts/forms.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/hub_messages.h"
 #include "app/ui/kit/choice_rows.h"
@@ -21,13 +22,14 @@ View AddToGroupDialog::build() {
             requestRebuild();
         };
     };
-    const auto label = [](QString text) { return view<KText>({.text = std::move(text), .style = &TextStyleSet::bodySecondary}); };
+    const auto label = [this](QString text) { return formText(this, view<KText>({.text = std::move(text), .style = &TextStyleSet::bodySecondary})); };
     Callback<void()> confirm;
     if (!title_.text().trimmed().isEmpty()) confirm = [this] { add(); };
-    return view<KSheetDialog>(
+    return formDialog(
+        this,
         {.title = say.addToGroupName(groupName_),
          .content = column({.gap = appThemeTokensOf(this).spacing.sm},
-                           {view<KTextField>({.text = title_, .hint = common.title(), .framed = true, .dense = true, .onSubmit = [this](const QString&) { add(); }})
+                           {view<KTextField>({.text = title_, .hint = common.title(), .framed = true, .onSubmit = [this](const QString&) { add(); }})
                                 .focus(field_),
                             label(say.what()),
                             view<KChoiceList<QString>>({.options = {{QStringLiteral("runtime"), say.theOpenProjectsRuntime()},

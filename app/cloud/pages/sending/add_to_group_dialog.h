@@ -22,7 +22,7 @@ private:
     TextController title_;
     QString kind_ = QStringLiteral("runtime");
     QString access_ = QStringLiteral("inherit");
-    FocusNode field_ = focusAtOnce();
+    FocusNode field_ = focusAtOnce(Qt::TabFocusReason);  // the proposed title is selected
 };
 
 }  // namespace quillo

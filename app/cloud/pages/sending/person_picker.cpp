@@ -6,24 +6,28 @@
 #include "app/ui/kit/row.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
-#include "app/ui/view/scroll_box.h"
+#include "app/ui/view/lazy_list.h"
 
 namespace quillo {
 
 View PersonPicker::build() {
     watch(cloud_);
-    Views rows;
-    for (const ConnectionOut& connection : cloud_.state().acceptedConnections)
-        rows.add(view<KRow>({.title = personText(connection.peer), .onTap = [this, person = connection.peer] { answer(person); }})
-                     .key(connection.id));
-    if (rows.empty())
-        rows.add(column({.padding = appThemeTokensOf(this).spacing.sm},
-                        {view<KText>({.text = hubMessages().noConnectionsYet(), .style = &TextStyleSet::smallMuted, .maxLines = 0})}));
+    const ThemeSpacing& spacing = appThemeTokensOf(this).spacing;
+    const auto people = std::make_shared<const std::vector<ConnectionOut>>(cloud_.state().acceptedConnections);
+    View content = view<LazyList>({.count = int(people->size()), .rowHeight = appThemeTokensOf(this).sizes.row, .row = [this, people](int index) {
+                                       const ConnectionOut& connection = (*people)[std::size_t(index)];
+                                       View person = view<KRow>({.title = personText(connection.peer), .icon = "user", .onTap = [this, peer = connection.peer] { answer(peer); }})
+                                                         .key(connection.id);
+                                       return index == 0 ? std::move(person).focus(first_) : std::move(person);
+                                   }});
+    if (people->empty())
+        content = column({.padding = spacing.sm},
+                         {view<KText>({.text = hubMessages().noConnectionsYet(), .style = &TextStyleSet::smallMuted, .maxLines = 0})});
     return view<KSheetDialog>(
         {.title = title_,
-         .content = scrolling(column({.padding = {appThemeTokensOf(this).spacing.sm, 0}}, std::move(rows))),
+         .content = std::move(content),
          .contentHeight = 360,
-         .contentPadding = Padding(0),
+         .contentPadding = Padding(spacing.lg - spacing.sm, spacing.sm, spacing.lg - spacing.sm, 0),
          .actions = {view<KButton>({.label = commonMessages().cancel(), .variant = KButtonVariant::subtle, .onTap = [this] { cancel(); }})}});
 }
 

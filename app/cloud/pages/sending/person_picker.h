@@ -2,6 +2,7 @@
 
 #include "app/cloud/state/qil_cloud_service.h"
 #include "app/ui/kit/dialog.h"
+#include "app/ui/kit/last_input.h"
 
 namespace quillo {
 
@@ -16,6 +17,7 @@ protected:
 private:
     QilCloudService& cloud_;
     const QString title_;
+    FocusNode first_ = focusAtOnce(lastInputWasKey() ? Qt::TabFocusReason : Qt::PopupFocusReason);
 };
 
 /// None when the artist chose nobody, or when the owner has gone.

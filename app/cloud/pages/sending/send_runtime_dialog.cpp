@@ -1,6 +1,7 @@
 #include "app/cloud/pages/sending/send_runtime_dialog.h"
 
 #include "app/cloud/client/cloud_error_text.h"
+#include "app/cloud/pages/parts/forms.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/hub_messages.h"
 #include "app/ui/kit/text.h"
@@ -17,30 +18,30 @@ View SendRuntimeDialog::build() {
     const HubMessages say = hubMessages();
     const CommonMessages common = commonMessages();
     const bool hasProject = with_.documents.front();
-    const auto label = [](QString text) { return view<KText>({.text = std::move(text), .style = &TextStyleSet::bodySecondary}); };
+    const auto label = [this](QString text) { return formText(this, view<KText>({.text = std::move(text), .style = &TextStyleSet::bodySecondary})); };
     const Callback<void(QString)> submit = [this](const QString&) { spawn(send(), "SendRuntimeDialog"); };
 
     Views content;
-    content.add(view<KText>({.text = !hasProject ? say.openAProjectToSendItsRuntime()
-                                     : isToSelf_ ? say.exportsTheOpenProjectToYourAccount()
-                                                 : say.exportsTheOpenProjectAndSendsIt(),
-                             .style = &TextStyleSet::bodySecondary,
-                             .maxLines = 0}));
+    const QString explanation = !hasProject ? say.openAProjectToSendItsRuntime()
+                                : isToSelf_ ? say.exportsTheOpenProjectToYourAccount()
+                                            : say.exportsTheOpenProjectAndSendsIt();
+    content.add(formText(this, view<KText>({.text = explanation, .style = &TextStyleSet::bodySecondary, .maxLines = 0})));
     content.add(label(common.title()));
-    content.add(view<KTextField>({.text = title_, .label = common.title(), .framed = true, .dense = true, .onSubmit = submit}).focus(field_));
+    content.add(view<KTextField>({.text = title_, .label = common.title(), .framed = true, .onSubmit = submit}).focus(field_));
     if (!isToSelf_) {
         content.add(label(common.messageOptional()));
-        content.add(view<KTextField>({.text = message_, .label = common.messageOptional(), .framed = true, .dense = true, .onSubmit = submit}));
+        content.add(view<KTextField>({.text = message_, .label = common.messageOptional(), .framed = true, .onSubmit = submit}));
         content.add(label(common.kind()));
-        content.add(view<KText>({.text = say.openPlainFileTheirsToKeep()}));
+        content.add(formText(this, view<KText>({.text = say.openPlainFileTheirsToKeep()})));
     }
     if (!error_.isEmpty())
-        content.add(view<KText>({.text = error_, .style = &TextStyleSet::smallMuted, .color = appThemeTokensOf(this).colors.error, .maxLines = 0}));
+        content.add(formText(this, view<KText>({.text = error_, .style = &TextStyleSet::smallMuted, .color = appThemeTokensOf(this).colors.error, .maxLines = 0})));
 
     Callback<void()> cancelSending, startSending;
     if (!isSending_) cancelSending = [this] { cancel(); };
     if (hasProject && !title_.text().trimmed().isEmpty()) startSending = [this] { spawn(send(), "SendRuntimeDialog"); };
-    return view<KSheetDialog>(
+    return formDialog(
+        this,
         {.title = isToSelf_ ? say.uploadRuntimeToYourAccount() : say.sendRuntimeToHandle(handle_),
          .content = column({.gap = appThemeTokensOf(this).spacing.sm}, std::move(content)),
          .contentWidth = 420,

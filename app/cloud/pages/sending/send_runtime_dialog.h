@@ -27,7 +27,7 @@ private:
     const bool isToSelf_;
     TextController title_;
     TextController message_;
-    FocusNode field_ = focusAtOnce();
+    FocusNode field_ = focusAtOnce(Qt::TabFocusReason);  // the proposed title is selected
     bool isSending_ = false;
     QString error_;
     LifetimeGuard guard_;

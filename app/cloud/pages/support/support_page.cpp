@@ -3,19 +3,20 @@
 #include <algorithm>
 
 #include "app/cloud/account/web_links.h"
+#include "app/cloud/pages/frame/cloud_page.h"
 #include "app/cloud/pages/support/poll_card.h"
 #include "app/cloud/pages/support/support_threads.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/hub_messages.h"
-#include "app/ui/kit/badges.h"
 #include "app/ui/kit/busy.h"
 #include "app/ui/kit/button.h"
 #include "app/ui/kit/row.h"
 #include "app/ui/kit/selectable_text.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/lazy_list.h"
 #include "app/ui/view/scroll_box.h"
 
 namespace quillo {
@@ -30,13 +31,13 @@ const QString kNewKey = QStringLiteral("new");
 
 SupportPage::SupportPage(Inputs inputs) : with_(std::move(inputs)) {
     scope_.listen(with_.cloud.account(), [this] {
-        if (isVisible() && signIn_ != with_.cloud.account().signInNumber()) refresh();
+        if (isVisible() && signIn_ != with_.cloud.account().signInNumber()) spawn(refresh(), "SupportPage");
     });
 }
 
 void SupportPage::showEvent(QShowEvent* event) {
     Panel::showEvent(event);
-    refresh();
+    spawn(refresh(), "SupportPage");
 }
 
 void SupportPage::resizeEvent(QResizeEvent* event) {
@@ -44,11 +45,17 @@ void SupportPage::resizeEvent(QResizeEvent* event) {
     if (isNarrow() != wasNarrow_) requestRebuild();
 }
 
-void SupportPage::refresh() {
-    signIn_ = with_.cloud.account().signInNumber();
-    if (!with_.cloud.account().isSignedIn()) return;
-    spawn(with_.cloud.refreshSupportThreads(), "SupportPage");
+Task<> SupportPage::refresh() {
+    const WeakGuard alive = guard_.watch();
+    const int signIn = with_.cloud.account().signInNumber();
+    isLoading_ = isLoading_ || signIn_ != signIn;
+    signIn_ = signIn;
+    if (!with_.cloud.account().isSignedIn()) co_return;
     spawn(with_.cloud.refreshPolls(), "SupportPage");
+    co_await with_.cloud.refreshSupportThreads();
+    if (!alive) co_return;
+    isLoading_ = false;
+    requestRebuild();
 }
 
 bool SupportPage::isNarrow() const { return width() < kNarrowWidth; }
@@ -87,6 +94,11 @@ std::vector<SupportPage::Item> SupportPage::items() const {
     return items;
 }
 
+void SupportPage::writeNewMessage() {
+    with_.selection.set(kNewKey);
+    subjectField_.request();
+}
+
 // ---- What it shows ----
 
 View SupportPage::build() {
@@ -111,11 +123,11 @@ View SupportPage::listPane(const std::vector<Item>& items) {
     const double inset = appThemeTokensOf(this).spacing.sm;
     const HubMessages say = hubMessages();
     const bool isSignedIn = with_.cloud.account().isSignedIn();
-    KButton::Props button{.label = say.newMessage(), .icon = "square-pen", .onTap = [this] { with_.selection.set(kNewKey); }};
+    KButton::Props button{.label = say.newMessage(), .icon = "square-pen", .onTap = [this] { writeNewMessage(); }};
     if (!isSignedIn) button = {.label = accountMessages().signInDots(), .icon = "log-in", .onTap = [this] { with_.signIn(); }};
     const auto itemRow = [this](const Item& item) {
         Views trailing;
-        if (item.count > 0) trailing.add(view<KCountBadge>({.count = item.count}));
+        trailing.add(pageCount(this, item.count));
         return view<KRow>({.title = item.title,
                            .subtitle = item.subtitle,
                            .icon = item.icon,
@@ -125,19 +137,31 @@ View SupportPage::listPane(const std::vector<Item>& items) {
                            .onTap = [this, key = item.key] { with_.selection.set(key); }})
             .key(item.key);
     };
-    View list = scrolling(column({each(items, itemRow)}));
-    if (items.empty())
-        list = column({.padding = {2 * inset, 0}}, {view<KText>({.text = isSignedIn ? say.noMessages() : say.signInToViewMessages(), .style = &TextStyleSet::smallMuted, .maxLines = 0})});
+    const auto shown = std::make_shared<const std::vector<Item>>(items);
+    View list = view<LazyList>({.count = int(items.size()), .rowHeight = appThemeTokensOf(this).sizes.rowSpacious, .row = [shown, itemRow](int index) {
+                                    return itemRow((*shown)[std::size_t(index)]);
+                                }});
+    // Messages and polls show it themselves.
+    const QString& chosen = with_.selection.value();
+    const bool isShownBeside = chosen == kNewKey || chosen.startsWith(QLatin1String("thread:")) || chosen.startsWith(QLatin1String("poll:"));
+    const QString error = isSignedIn && !isShownBeside ? with_.cloud.lastError() : QString();
+    if (items.empty() && isSignedIn && isLoading_) list = column({.padding = {2 * inset, 0}, .align = Align::Start}, {view<KBusyIndicator>({.label = commonMessages().loading()})});
+    else if (items.empty())
+        list = column({.padding = {2 * inset, 0}}, {view<KText>({.text = !isSignedIn ? say.signInToViewMessages() : error.isEmpty() ? say.noMessages() : QString(), .style = &TextStyleSet::smallMuted, .maxLines = 0})});
     return column({.gap = inset},
                   {row({.gap = inset, .padding = {2 * inset, 2 * inset, 2 * inset, 0}, .align = Align::Center},
-                       {view<KText>({.text = say.support(), .style = &TextStyleSet::dialogTitle}).expand(), view<KButton>(std::move(button))}),
-                   std::move(list).expand()});
+                       {when(with_.hasTitle, [&] { return view<KText>({.text = say.support(), .style = &TextStyleSet::dialogTitle}).expand(); }),
+                        view<KButton>(std::move(button))}),
+                   std::move(list).expand(), when(!error.isEmpty(), [&] {
+                       return column({.padding = {2 * inset, 0, 2 * inset, inset}},
+                                     {view<KText>({.text = error, .color = appThemeTokensOf(this).colors.error, .maxLines = 0})});
+                   })});
 }
 
 View SupportPage::detailPane(const std::vector<Item>& items) {
     if (with_.selection.value() == kNewKey && with_.cloud.account().isSignedIn()) {
         const auto created = [this](const QString& id) { with_.selection.set(QStringLiteral("thread:") + id); };
-        return column({widget<NewSupportThreadForm>([this, created] { return std::make_unique<NewSupportThreadForm>(with_.cloud, created); }).expand()}).key(kNewKey);
+        return column({widget<NewSupportThreadForm>([this, created] { return std::make_unique<NewSupportThreadForm>(with_.cloud, subjectField_, created); }).expand()}).key(kNewKey);
     }
     const auto item = std::find_if(items.begin(), items.end(), [this](const Item& one) { return one.key == with_.selection.value(); });
     if (item == items.end())

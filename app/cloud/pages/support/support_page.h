@@ -3,6 +3,7 @@
 #include "app/cloud/state/qil_cloud_service.h"
 #include "app/cloud/support/announcement_service.h"
 #include "app/ui/kit/icon.h"
+#include "app/ui/view/focus.h"
 #include "app/ui/view/panel.h"
 
 namespace quillo {
@@ -19,6 +20,7 @@ public:
         AnnouncementService& announcements;
         SupportSelection& selection;
         std::function<void()> signIn{};
+        bool hasTitle = true;  // false where the surroundings have one
     };
     explicit SupportPage(Inputs inputs);
 
@@ -38,15 +40,19 @@ private:
         int count = 0;
     };
     std::vector<Item> items() const;
+    void writeNewMessage();
     View listPane(const std::vector<Item>& items);
     View detailPane(const std::vector<Item>& items);
     View announcementView(const QString& id);
     bool isNarrow() const;
-    void refresh();
+    Task<> refresh();
 
     const Inputs with_;
     bool wasNarrow_ = false;
+    FocusNode subjectField_;  // of a new message
     int signIn_ = -1;
+    bool isLoading_ = false;
+    LifetimeGuard guard_;
     ListenerScope scope_;
 };
 

@@ -129,7 +129,7 @@ View NewSupportThreadForm::build() {
     if (!body_.text().trimmed().isEmpty()) send = submit;
     return column({readingWidth(this, column({.gap = inset, .padding = 2 * inset},
                           {view<KText>({.text = hubMessages().newMessage(), .style = &TextStyleSet::titleBold}),
-                           view<KTextField>({.text = subject_, .hint = accountMessages().subjectOptional(), .hairline = true}),
+                           view<KTextField>({.text = subject_, .hint = accountMessages().subjectOptional(), .hairline = true}).focus(subjectField_),
                            view<KTextArea>({.text = body_, .hint = hubMessages().writeAMessage(), .lines = 8, .maxLength = kLongestMessage, .onSubmit = submit}),
                            errorText(this, hasFailed_ ? cloud_.lastError() : QString()),
                            row({spring(), view<KButton>({.label = commonMessages().send(), .busy = isSending_, .onTap = std::move(send)})})}))});

@@ -2,6 +2,7 @@
 
 #include "app/cloud/state/qil_cloud_service.h"
 #include "app/ui/kit/text_controller.h"
+#include "app/ui/view/focus.h"
 #include "app/ui/view/panel.h"
 
 namespace quillo {
@@ -35,7 +36,9 @@ private:
 /// Begins a thread; `created` is told its id.
 class NewSupportThreadForm final : public Panel {
 public:
-    NewSupportThreadForm(QilCloudService& cloud, std::function<void(QString id)> created) : cloud_(cloud), created_(std::move(created)) {}
+    /// Whoever opens it for the artist gives `subjectField` the focus.
+    NewSupportThreadForm(QilCloudService& cloud, const FocusNode& subjectField, std::function<void(QString id)> created)
+        : cloud_(cloud), subjectField_(subjectField), created_(std::move(created)) {}
 
 protected:
     View build() override;
@@ -44,6 +47,7 @@ private:
     Task<> send();
 
     QilCloudService& cloud_;
+    const FocusNode subjectField_;
     const std::function<void(QString id)> created_;
     TextController subject_;
     TextController body_;

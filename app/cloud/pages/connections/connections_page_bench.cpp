@@ -1,0 +1,67 @@
+// 2,000 connections: how long their page takes to open, to scroll, and to follow an event that changes one row.
+
+#include <QApplication>
+#include <benchmark/benchmark.h>
+
+#include "app/cloud/pages/connections/connections_page.h"
+#include "app/cloud/pages/frame/long_list_testing.h"
+#include "app/cloud/state/signed_in_cloud_testing.h"
+
+namespace quillo {
+namespace {
+
+struct ManyConnections {
+    ManyConnections() {
+        service.with([](test_cloud::World& world) {
+            for (int i = 0; i < 2000; ++i) {
+                const std::string id = "connection-" + std::to_string(i), friendOfMine = "friend" + std::to_string(i);
+                world.addUser(friendOfMine);
+                world.family("connections")[id] = {{"id", id},           {"status", "accepted"},  {"note", ""}, {"created_at", "2026-11-10T22:41:00Z"},
+                                                   {"from", "mira"}, {"to", friendOfMine}};
+            }
+        });
+        QCoro::waitFor(mira.cloud.refreshConnections());
+        waitUntil([this] { return mira.cloud.state().me && !mira.cloud.isBusy(); });
+    }
+    test_cloud::TestCloud service;
+    SignedInStudio mira{service, "mira"};
+};
+
+void show(QWidget& page) {
+    page.resize(1300, 900);
+    page.show();
+}
+
+void openConnections(benchmark::State& state) {
+    int argc = 0;
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication app(argc, nullptr);
+    ManyConnections many;
+    if (many.mira.cloud.state().acceptedConnections.size() != 2000) return state.SkipWithError("the connections did not load");
+    for (auto _ : state) {
+        ConnectionsPage page(many.mira.cloud, {});
+        show(page);
+        page.rebuildNow();
+        page.grab();
+    }
+}
+BENCHMARK(openConnections)->Unit(benchmark::kMillisecond)->MinTime(0.2);
+
+void followEvent(benchmark::State& state) {
+    int argc = 0;
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication app(argc, nullptr);
+    ManyConnections many;
+    ConnectionsPage page(many.mira.cloud, {});
+    show(page);
+    page.rebuildNow();
+    for (auto _ : state) {
+        page.requestRebuild();
+        page.rebuildNow();
+    }
+    state.counters["longest_scroll_ms"] = longestScroll(page);
+}
+BENCHMARK(followEvent)->Unit(benchmark::kMillisecond)->MinTime(0.2);
+
+}  // namespace
+}  // namespace quillo

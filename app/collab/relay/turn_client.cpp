@@ -15,6 +15,7 @@ constexpr int kMostRepeats = 6;
 constexpr int kMostRenewals = 4;  // a server that always wants other words is not asked for ever
 constexpr qint64 kPermissionAge = 240 * kSecond;  // they last 300 s
 constexpr qint64 kChannelAge = 480 * kSecond;     // 600 s
+constexpr qint64 kReleaseTime = 1'500'000;      // until a server has taken an address back
 constexpr quint32 kLifetime = 600;
 constexpr quint32 kUdp = 17u << 24;
 
@@ -27,6 +28,12 @@ QString requestName(quint16 type) {
     }
 }
 
+StunMessage releaseMessage() {
+    StunMessage message(StunType::refresh);
+    message.addNumber(StunAttribute::lifetime, 0);
+    return message;
+}
+
 quint32 numberOf(const StunMessage& message, StunAttribute name, quint32 otherwise) {
     const QByteArray* const value = message.find(name);
     return value && value->size() >= 4 ? qFromBigEndian<quint32>(value->constData()) : otherwise;
@@ -36,14 +43,18 @@ quint32 numberOf(const StunMessage& message, StunAttribute name, quint32 otherwi
 
 // ---- Asking ----
 
-void TurnClient::request(StunMessage message, int renewals) {
-    StunMessage sent = message;
+/// With what tells who asks, once the server wanted to know.
+QByteArray TurnClient::signedBytes(StunMessage message) const {
     if (!key_.isEmpty()) {
-        sent.add(StunAttribute::username, with_.username.toUtf8());
-        sent.add(StunAttribute::realm, realm_.toUtf8());
-        sent.add(StunAttribute::nonce, nonce_.toUtf8());
+        message.add(StunAttribute::username, with_.username.toUtf8());
+        message.add(StunAttribute::realm, realm_.toUtf8());
+        message.add(StunAttribute::nonce, nonce_.toUtf8());
     }
-    const QByteArray bytes = encodeStunMessage(sent, key_);
+    return encodeStunMessage(message, key_);
+}
+
+void TurnClient::request(StunMessage message, int renewals) {
+    const QByteArray bytes = signedBytes(message);
     const QByteArray transaction = message.transactionId;
     pending_[transaction] = {.message = std::move(message), .bytes = bytes, .sentAt = with_.now(), .renewals = renewals};
     with_.send(bytes);
@@ -60,6 +71,11 @@ void TurnClient::allocate() {
     message.addNumber(StunAttribute::requestedTransport, kUdp);
     message.addNumber(StunAttribute::lifetime, kLifetime);
     request(std::move(message));
+}
+
+void TurnClient::release() {
+    if (relayed_) with_.send(signedBytes(releaseMessage()));
+    relayed_.reset();
 }
 
 void TurnClient::permit(const std::vector<Endpoint>& peers) {
@@ -158,6 +174,13 @@ TurnClient::Event TurnClient::onRefusal(const Pending& asked, const StunMessage&
         request(std::move(again), asked.renewals + 1);
         return {};
     }
+    if (code == 437 && asked.message.type == quint16(StunType::allocate) && releases_ < kMostRenewals) {
+        // The server still keeps what this socket had in an earlier session, and may yet want to know who we are.
+        ++releases_;
+        request(releaseMessage());
+        allocateAt_ = with_.now() + kReleaseTime;
+        return {};
+    }
     endAllocate(asked);
     if (code == 437) relayed_.reset();
     return Refused{requestName(asked.message.type), code, reason};
@@ -194,6 +217,11 @@ void TurnClient::tick() {
             with_.send(asked.bytes);
         }
         ++each;
+    }
+    if (allocateAt_ && now >= *allocateAt_) {
+        allocateAt_.reset();
+        isAllocating_ = false;
+        allocate();
     }
     if (!relayed_) return;
 

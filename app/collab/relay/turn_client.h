@@ -22,6 +22,8 @@ public:
 
     /// Asks for an address, unless there is one or it is asked for already.
     void allocate();
+    /// Gives it back: the server keeps it otherwise, and has no other for the same socket.
+    void release();
     /// Lets datagrams from there through.
     void permit(const std::vector<Endpoint>& peers);
     /// The short way to a peer: the number to send by. The same peer keeps it.
@@ -68,6 +70,7 @@ private:
     };
 
     void request(StunMessage message, int renewals = 0);
+    QByteArray signedBytes(StunMessage message) const;
     Event onRefusal(const Pending& asked, const StunMessage& answer);
     Event onSuccess(const Pending& asked, const StunMessage& answer);
     void endAllocate(const Pending& asked);
@@ -79,6 +82,8 @@ private:
     QString nonce_;
     QByteArray key_;  // empty until the server told its realm
     bool isAllocating_ = false;
+    std::optional<qint64> allocateAt_;  // once the server has taken back what it still kept
+    int releases_ = 0;
     std::optional<Endpoint> relayed_;
     std::optional<Endpoint> mapped_;
     qint64 lifetime_ = 600;  // seconds

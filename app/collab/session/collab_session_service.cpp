@@ -11,6 +11,7 @@
 #include "app/base/log.h"
 #include "app/cloud/client/cloud_error_text.h"
 #include "app/engine/session/live_drive_request.h"
+#include "app/l10n/account_messages.h"
 #include "app/l10n/collab_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/stage_messages.h"
@@ -80,8 +81,10 @@ void CollabSessionService::attach() {
     refresh();
 }
 
+/// The event stream can outlive a break that something else met: what is missing is asked for again soon.
 void CollabSessionService::schedulePoll() {
-    const std::chrono::milliseconds period = with_.cloud.events().isConnected() ? 60s : 5s;
+    const bool isComplete = refreshError_.isEmpty() && std::ranges::all_of(models_, [](const auto& entry) { return entry.second.failure.isEmpty(); });
+    const std::chrono::milliseconds period = with_.cloud.events().isConnected() && isComplete ? 60s : 5s;
     if (std::exchange(pollPeriod_, period) != period) poll_.start(period);
 }
 
@@ -170,7 +173,7 @@ Task<bool> CollabSessionService::accept(CollabInviteOut invite) {
     return runAction([this, invite] { return doAccept(invite); });
 }
 Task<bool> CollabSessionService::decline(QString id) {
-    return runAction([this, id] { return doChange("POST", apiPath("/collab/invites/{}/decline", id), "Could not decline."); });
+    return runAction([this, id] { return doChange("POST", apiPath("/collab/invites/{}/decline", id), collabMessages().couldNotDecline()); });
 }
 Task<bool> CollabSessionService::end(QString id) {
     return runAction([this, id] { return doEnd(id); });
@@ -182,33 +185,33 @@ Task<bool> CollabSessionService::makeCohost(CollabInviteOut invite) {
     return runAction([this, invite] { return doMakeCohost(invite); });
 }
 Task<bool> CollabSessionService::dropCohost(QString id) {
-    return runAction([this, id] { return doChange("DELETE", apiPath("/collab/invites/{}/cohost", id), "Could not change the co-host."); });
+    return runAction([this, id] { return doChange("DELETE", apiPath("/collab/invites/{}/cohost", id), collabMessages().couldNotChangeTheCoHost()); });
 }
 
-Task<Json> CollabSessionService::change(QByteArray method, QString path, Json body, const char* failure) {
+Task<Json> CollabSessionService::change(QByteArray method, QString path, Json body, QString failure) {
     const WeakGuard alive = guard_.watch();
     std::optional<Json> answer = co_await with_.cloud.runTask(with_.cloud.api().request(method, path, body));
     if (!alive) throw SignInEndedError();
     if (!answer) {
         const QString reason = with_.cloud.lastError();
-        throw CollabError(reason.isEmpty() ? QString::fromUtf8(failure) : reason);
+        throw CollabError(reason.isEmpty() ? failure : reason);
     }
     ++changes_;
     co_return std::move(*answer);
 }
 
-Task<> CollabSessionService::doChange(QByteArray method, QString path, const char* failure) {
+Task<> CollabSessionService::doChange(QByteArray method, QString path, QString failure) {
     co_await change(method, path, Json(), failure);
 }
 
 Task<> CollabSessionService::doInvite(QString handle) {
     if (with_.link.role() != CollabRole::host && !with_.link.startHost()) throw CollabError(with_.link.statusText());
     const QString address = with_.localAddress();
-    if (address.isEmpty()) throw CollabError(QStringLiteral("No network address to invite to."));
+    if (address.isEmpty()) throw CollabError(collabMessages().noNetworkAddressToInviteTo());
     const CollabInviteIn wish{.handle = handle, .hostAddress = address, .hostPort = with_.link.localPort()};
-    const Json answer = co_await change("POST", QStringLiteral("/collab/invites"), writeApiRecord(wish), "Invite failed.");
+    const Json answer = co_await change("POST", QStringLiteral("/collab/invites"), writeApiRecord(wish), collabMessages().inviteFailed());
     const std::optional<CollabInviteOut> created = readApiRecord<CollabInviteOut>(answer);
-    if (!created || !isUuid(created->id)) throw CollabError(QStringLiteral("Invite failed."));
+    if (!created || !isUuid(created->id)) throw CollabError(collabMessages().inviteFailed());
     if (!findInvite(created->id)) invites_.push_back(*created);
     allowGuests();
     co_await openRelayLink(*created);
@@ -217,12 +220,15 @@ Task<> CollabSessionService::doInvite(QString handle) {
 Task<> CollabSessionService::doAccept(CollabInviteOut invite) {
     const CollabStagePort::Lent lent = co_await with_.stage.lend(invite.host.handle);
     const CollabAcceptIn loan{lent.delivery, lent.props};
-    co_await change("POST", apiPath("/collab/invites/{}/accept", invite.id), writeApiRecord(loan), "Could not accept the invite.");
+    co_await change("POST", apiPath("/collab/invites/{}/accept", invite.id), writeApiRecord(loan), collabMessages().couldNotAcceptTheInvite());
     co_await fetchInvites();
+    co_await join(invite, lent.frames);
+}
+
+Task<> CollabSessionService::join(CollabInviteOut invite, RigFrameSource frames) {
     if (const CollabInviteOut* fresh = findInvite(invite.id)) invite = *fresh;
     joined_ = invite.id;
-
-    const CollabService::Guest guest{.frames = lent.frames, .invite = invite.id, .name = at(with_.cloud.account().handle())};
+    const CollabService::Guest guest{.frames = std::move(frames), .invite = invite.id, .name = at(with_.cloud.account().handle())};
     bool isJoined = false;
     if (const std::optional<RelayAccess> relay = relayOf(invite)) {
         const CollabCandidatesOut host = invite.peerCandidates.value_or(CollabCandidatesOut{});
@@ -233,25 +239,27 @@ Task<> CollabSessionService::doAccept(CollabInviteOut invite) {
     }
     if (isJoined) co_return;
     const QString reason = with_.link.statusText();
-    throw CollabError(reason.isEmpty() ? QStringLiteral("Could not reach the host.") : reason);
+    throw CollabError(reason.isEmpty() ? collabMessages().couldNotReachTheHost() : reason);
 }
 
 Task<> CollabSessionService::doEnd(QString id) {
-    co_await change("POST", apiPath("/collab/invites/{}/end", id), Json(), "Could not end the session.");
+    co_await change("POST", apiPath("/collab/invites/{}/end", id), Json(), collabMessages().couldNotEndTheSession());
     leave(id);
 }
 
 Task<> CollabSessionService::doLendAgain(CollabInviteOut invite) {
     const CollabStagePort::Lent lent = co_await with_.stage.lend(invite.host.handle);
     const CollabAcceptIn loan{lent.delivery, lent.props};
-    co_await change("POST", apiPath("/collab/invites/{}/lend", invite.id), writeApiRecord(loan), "Could not lend again.");
+    co_await change("POST", apiPath("/collab/invites/{}/lend", invite.id), writeApiRecord(loan), collabMessages().couldNotLendAgain());
+    // A studio that lost its host finds back by lending again.
     if (with_.link.guestInvite() == invite.id) with_.link.setGuestFrames(lent.frames);
+    else if (with_.link.role() != CollabRole::host) co_await join(invite, lent.frames);
 }
 
 Task<> CollabSessionService::doMakeCohost(CollabInviteOut invite) {
     const CollabStagePort::Lent lent = co_await with_.stage.lend(invite.guest.handle);
     const CollabAcceptIn loan{lent.delivery, lent.props};
-    co_await change("POST", apiPath("/collab/invites/{}/cohost", invite.id), writeApiRecord(loan), "Could not make a co-host.");
+    co_await change("POST", apiPath("/collab/invites/{}/cohost", invite.id), writeApiRecord(loan), collabMessages().couldNotMakeACoHost());
     with_.link.setHostFrames(lent.frames);
 }
 
@@ -300,6 +308,7 @@ Task<> CollabSessionService::refreshInvites() {
         try {
             const bool isFresh = co_await fetchInvites();
             if (isFresh) {
+                if (error_ == accountMessages().cantReachQuilloCheckYourConnectionAnd()) error_.clear();  // no longer so
                 announce();
                 co_await reconcile();
             }
@@ -309,6 +318,7 @@ Task<> CollabSessionService::refreshInvites() {
     }
     if (alive) {
         refreshing_.reset();
+        schedulePoll();
         notifyListeners();
     }
     running->finish();
@@ -460,7 +470,7 @@ void CollabSessionService::syncHostsStage() {
 void CollabSessionService::syncModels(const QString& key, const QString& label, std::vector<QString> deliveries, bool isOnHostsStage) {
     const auto found = models_.find(key);
     const bool isSame = found != models_.end() && found->second.deliveries == deliveries;
-    if (isSame && !(found->second.hasFailed && found->second.retry.hasExpired())) return driveModels(key);
+    if (isSame && (found->second.failure.isEmpty() || !found->second.retry.hasExpired())) return driveModels(key);
     dropModels(key);
     const int number = ++lastLoad_;
     models_[key] = {.deliveries = std::move(deliveries), .number = number, .isOnHostsStage = isOnHostsStage};
@@ -503,10 +513,10 @@ Task<> CollabSessionService::loadModels(QString key, QString label, int number) 
         driveModels(key);
     } else {
         for (const qint64 item : std::exchange(models.items, {})) with_.stage.remove(item);
-        models.hasFailed = true;
-        models.retry = QDeadlineTimer(60s);
-        error_ = commonMessages().couldNotLoadNameError(label, error);
+        error_ = models.failure = commonMessages().couldNotLoadNameError(label, error);
+        models.retry = QDeadlineTimer(30s);
         logLine("CollabSessionService", error_);
+        schedulePoll();
     }
     notifyListeners();
 }
@@ -527,6 +537,7 @@ void CollabSessionService::dropModels(const QString& key) {
     if (found == models_.end()) return;
     const LentModels models = std::move(found->second);
     models_.erase(found);
+    if (error_ == models.failure) error_.clear();
     if (models.isOnHostsStage) with_.link.setSourceHandler(key, {});
     else with_.link.setGuestHandler(key, {});
     for (const qint64 item : models.items) with_.stage.remove(item);

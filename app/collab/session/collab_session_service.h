@@ -67,20 +67,21 @@ private:
         bool isLoading = true;
         int number = 0;
         bool isOnHostsStage = false;  // moved by what the host forwards
-        bool hasFailed = false;
-        QDeadlineTimer retry{};  // of models that failed
+        QString failure{};       // why they didn't load
+        QDeadlineTimer retry{};  // after that
     };
 
     template <class Action>
     Task<bool> runAction(Action action);
-    Task<> doChange(QByteArray method, QString path, const char* failure);
+    Task<> doChange(QByteArray method, QString path, QString failure);
     Task<> doInvite(QString handle);
     Task<> doAccept(CollabInviteOut invite);
+    Task<> join(CollabInviteOut invite, RigFrameSource frames);
     Task<> doEnd(QString id);
     Task<> doLendAgain(CollabInviteOut invite);
     Task<> doMakeCohost(CollabInviteOut invite);
     /// A call that changes an invite. Throws CollabError with the cloud's words, or else with `failure`.
-    Task<Json> change(QByteArray method, QString path, Json body, const char* failure);
+    Task<Json> change(QByteArray method, QString path, Json body, QString failure);
 
     void refresh();
     Task<> refreshInvites();

@@ -106,13 +106,18 @@ TEST_F(SessionTest, TwoStudiosMeetCohostAndPart) {
     EXPECT_TRUE(valueOf(guest.session.lendAgain(guest.session.incoming().at(0))));
     EXPECT_TRUE(waitUntil([&] { return host.stage.items.size() == 1 && host.stage.items.begin()->first == 2; }));
 
+    guest.link.reset();  // as when the line was down for a while
+    guest.stage.smile = 0;
+    EXPECT_TRUE(valueOf(guest.session.lendAgain(guest.session.incoming().at(0))));
+    EXPECT_TRUE(waitUntil([&] { return host.stage.moved["@leon"] == 0; }));
+
     EXPECT_TRUE(valueOf(host.session.end(invite.id)));
     EXPECT_TRUE(waitUntil([&] { return guest.link.role() == CollabRole::idle && guest.session.joined().isEmpty(); }));
     EXPECT_THAT(host.stage.items, IsEmpty());
     EXPECT_THAT(host.session.outgoing(), IsEmpty());
-    EXPECT_TRUE(waitUntil([&] { return linkEvents().size() == 4; }));
-    EXPECT_THAT(linkEvents(), Contains(R"({"event":"start","path":"lan"})").Times(2));
-    EXPECT_THAT(linkEvents(), Contains(R"({"event":"end","path":"lan"})").Times(2));
+    EXPECT_TRUE(waitUntil([&] { return linkEvents().size() == 8; }));
+    EXPECT_THAT(linkEvents(), Contains(R"({"event":"start","path":"lan"})").Times(4));
+    EXPECT_THAT(linkEvents(), Contains(R"({"event":"end","path":"lan"})").Times(4));
 }
 
 TEST_F(SessionTest, TellsWhatWentWrongAndLeavesNothingBehind) {

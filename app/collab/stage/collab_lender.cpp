@@ -11,7 +11,10 @@
 #include "app/engine/context/editor_context.h"
 #include "app/engine/live/live_rig.h"
 #include "app/engine/session/live_model_session.h"
+#include "app/l10n/account_messages.h"
+#include "app/l10n/collab_messages.h"
 #include "app/l10n/common_messages.h"
+#include "app/notices/background_task_tracker.h"
 #include "app/stage/scene/stage_scene.h"
 
 namespace quillo {
@@ -53,7 +56,7 @@ CollabPick CollabLender::pick() const {
     if (!pick.main) {
         pick.props.clear();
         EditorSession* const front = with_.documents.front();
-        if (!front || !isLive(*front)) throw CollabError(QStringLiteral("Open the project you want to bring first."));
+        if (!front || !isLive(*front)) throw CollabError(collabMessages().openTheProjectYouWantToBringFirst());
         pick.main = front;
     }
     return pick;
@@ -85,13 +88,17 @@ Task<CollabStagePort::Lent> CollabLender::lend(QString recipient) {
 }
 
 Task<QString> CollabLender::lendOne(EditorSession* session, WeakGuard alive, QString recipient) {
-    if (!alive) throw CollabError(QStringLiteral("Open the project you want to bring first."));
+    if (!alive) throw CollabError(collabMessages().openTheProjectYouWantToBringFirst());
     const QString name = nameOf(*session);
-    const CollabError failure(QStringLiteral("Could not lend %1.").arg(name));
+    const CollabError failure(collabMessages().couldNotLendName(name));
     QilCloudService::Delivery delivery{.recipientHandle = recipient, .title = name, .kind = QStringLiteral("collab")};
-    delivery.runtime = co_await with_.documents.buildRuntime(*session);
-    if (!alive) throw failure;
-    delivery.cover = co_await with_.documents.renderCover(*session);
+    {
+        const BusyTask busy(with_.tasks, accountMessages().buildingRuntime());
+        delivery.runtime = co_await with_.documents.buildRuntime(*session);
+        if (!alive) throw failure;
+        delivery.cover = co_await with_.documents.renderCover(*session);
+    }
+    const BusyTask busy(with_.tasks, commonMessages().uploading());
     const auto sent = co_await with_.cloud.sendDelivery(delivery);
     if (sent) co_return QString(sent->id);
     const QString reason = with_.cloud.lastError();

@@ -7,6 +7,7 @@
 
 namespace quillo {
 
+class BackgroundTaskTracker;
 class CoreBindings;
 class EngineWorkerService;
 class StageScene;
@@ -18,6 +19,7 @@ public:
         QilCloudService& cloud;
         OpenDocumentsPort& documents;
         StageScene& stage;
+        BackgroundTaskTracker& tasks;
         const CoreBindings& core;
         const EngineWorkerService& workers;
     };

@@ -8,6 +8,7 @@
 #include "app/engine/session/live_drive_request.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/engine/session/sample_model_testing.h"
+#include "app/notices/background_task_tracker.h"
 #include "app/stage/scene/stage_scene.h"
 
 using namespace quillo;
@@ -37,7 +38,8 @@ TEST(CollabLender, ShowsAndMovesWhatOthersLent) {
     NoDocuments documents;
     StageScene stage({.documents = [] { return std::vector<StageDocument>(); }, .current = []() -> EditorSession* { return nullptr; }, .isVisible = [] { return true; }});
     const EngineWorkerService workers(builtEngine().library.path());
-    CollabLender lender({.cloud = mira.cloud, .documents = documents, .stage = stage, .core = builtEngine().core, .workers = workers});
+    BackgroundTaskTracker tasks;
+    CollabLender lender({.cloud = mira.cloud, .documents = documents, .stage = stage, .tasks = tasks, .core = builtEngine().core, .workers = workers});
 
     const std::vector<std::uint8_t> file = Vantor::Core::modelFile(Vantor::Core::sampleRig());
     const qint64 id = valueOf(lender.show(QByteArray(reinterpret_cast<const char*>(file.data()), qsizetype(file.size())), "@leon"));

@@ -324,6 +324,7 @@ void CollabService::forgetLink(const LinkId& id) {
 
 void CollabService::stopRelay() {
     relayTimer_.stop();
+    if (turn_) turn_->release();
     turn_.reset();
     turnServer_.reset();
 }

@@ -170,6 +170,26 @@ TEST_F(TransportTest, MeetsByTheRelayAndFindsTheDirectWay) {
     EXPECT_EQ(host.linkPath(link), CollabPath::relay);
     guest.reset();
     EXPECT_TRUE(until([&] { return host.peers().empty(); })) << "the goodbye came by the relay";
+
+    host.forgetLink(link);
+    ASSERT_TRUE(QCoro::waitFor(host.openRelay(access)));
+    EXPECT_TRUE(until([&] { return host.relayedAddress().has_value(); })) << "the next session has its relay, too";
+    EXPECT_EQ(host.statusText(), "");
+}
+
+TEST_F(TransportTest, TakesUpTheRelayAfterACrash) {
+    const LocalRelay relay;
+    if (!relay.isRunning) GTEST_SKIP() << "turnserver is not installed";
+    const RelayAccess access{.link = uuidBytes(kInvite), .host = "127.0.0.1", .port = relay.port, .username = "mira", .credential = "secret"};
+    quint16 port = 0;
+    for (int run = 0; run < 2; ++run) {
+        CollabService studio(port);  // ends without a word to the relay
+        ASSERT_TRUE(studio.startHost());
+        port = studio.localPort();
+        ASSERT_TRUE(QCoro::waitFor(studio.openRelay(access)));
+        EXPECT_TRUE(until([&] { return studio.relayedAddress().has_value(); }, 12000)) << run;
+        EXPECT_EQ(studio.statusText(), "");
+    }
 }
 
 }  // namespace

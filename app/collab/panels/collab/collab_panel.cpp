@@ -82,7 +82,7 @@ View CollabPanel::invites() {
     const AccountMessages say = accountMessages();
     const QilAccountService& account = with_.cloud.account();
     const QColor error = appThemeTokensOf(this).colors.error;
-    if (!account.isSignedIn()) return note(say.notSignedInSentence());
+    if (!account.isSignedIn()) return column({note(say.notSignedInSentence())});
 
     Views rows;
     rows.add(note(account.handle().isEmpty() ? say.signedInHandleNotKnownYet() : say.signedInAsHandle(account.handle())));

@@ -66,7 +66,7 @@ TEST_F(LayerTextures, ServeTheSmallestPictureThatCovers) {
     EXPECT_EQ(layers.invoke("presentFrame", 7).errorCode(), QStringLiteral("bad-args"));
 }
 
-TEST_F(LayerTextures, TheSampleChangesItsColour) {
+TEST_F(LayerTextures, TheSampleChangesItsColor) {
     const qint64 id = sample.invoke("create", QVariantList{64, 32}).value().toLongLong();
     const auto before = channels.registrar().pixels(id, 1, 1);
     sample.invoke("setColor", QVariantList{255, 0, 0});

@@ -1,7 +1,11 @@
 #include "runner/multi_view_manager.h"
 
+#include <algorithm>
 #include <optional>
 
+#include <QCursor>
+#include <QGuiApplication>
+#include <QScreen>
 #include <QWindow>
 
 #include "runner/call_arguments.h"
@@ -24,6 +28,17 @@ std::optional<QColor> readColor(const QVariantMap& arguments, const QString& key
     return QColor(QRgb(*value & 0xffffff));
 }
 
+// Where the panel was asked for: below the pointer, as far as the screen has room.
+QPoint placeAtPointer(QSize size) {
+    constexpr int kGrip = 16;  // of the window's top, where it is moved
+    const QPoint pointer = QCursor::pos();
+    const QScreen* const screen = QGuiApplication::screenAt(pointer);
+    const QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry();
+    const QPoint last = room.bottomRight() - QPoint(size.width(), size.height());
+    return {std::max(room.left(), std::min(pointer.x() - size.width() / 2, last.x())),
+            std::max(room.top(), std::min(pointer.y() - kGrip, last.y()))};
+}
+
 }  // namespace
 
 MultiViewManager::MultiViewManager(platform::Messenger& messenger, qint64 engineId, FileDrop* drops)
@@ -39,6 +54,7 @@ qint64 MultiViewManager::createView(qint64 engineId, QSize size, QColor border) 
     auto panel = std::make_unique<PanelWindow>(
         size, border, [this, id] { channel_.invoke(QStringLiteral("panelHidden"), id); });
     if (drops_) drops_->attach(*panel->windowHandle());
+    panel->move(placeAtPointer(size));
     panel->show();
     panels_.emplace(id, std::move(panel));
     return id;

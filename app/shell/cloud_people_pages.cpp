@@ -19,7 +19,7 @@ namespace {
 
 QString openProjectTitle(ServiceLocator& services) {
     EditorSession* const session = services.get<CloudDocuments>().front();
-    return projectTitleFromPath(session ? session->context().document.part<DocumentFileState>().path() : QString());
+    return session ? projectTitle(session->context().document.part<DocumentFileState>()) : QString();
 }
 
 void sendRuntimeTo(ServiceLocator& services, const PublicUserOut& person) {
@@ -51,12 +51,6 @@ void addCloudPeoplePages(ServiceLocator& services) {
                                 .selection = services.get<SupportSelection>(),
                                 .signIn = [&services] { openDialog<SignInDialog>(nullptr, services.get<QilAccountService>()); }});
     });
-}
-
-void openSupportPage(ServiceLocator& services, const QString& selection) {
-    services.get<SupportSelection>().set(selection.startsWith(QLatin1String("poll:")) ? selection : QStringLiteral("thread:") + selection);
-    services.get<CloudNavigation>().go(CloudPlace::ofView(CloudView::support));
-    services.get<AppOrchestrator>().enterWorkspace(AppMode::cloud);
 }
 
 }  // namespace quillo

@@ -5,7 +5,9 @@
 #include "app/base/guarded.h"
 #include "app/base/json_record.h"
 #include "app/cloud/account/web_links.h"
+#include "app/cloud/client/api_address.h"
 #include "app/cloud/documents/cloud_transfers.h"
+#include "app/cloud/pages/frame/cloud_navigation.h"
 #include "app/cloud/pages/support/support_page.h"
 #include "app/cloud/panels/account/error_report_dialog.h"
 #include "app/cloud/panels/account/feedback_dialog.h"
@@ -17,6 +19,7 @@
 #include "app/document/panels/file_dialogs.h"
 #include "app/document/saving/project_saver.h"
 #include "app/l10n/account_messages.h"
+#include "app/l10n/hub_messages.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/notice_centre.h"
 #include "app/settings/assets/asset_path.h"
@@ -30,6 +33,7 @@
 #include "app/shell/menus/main_menus.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/service_locator.h"
+#include "app/shell/support_inbox.h"
 #include "app/updates/panels/update_dialog.h"
 
 namespace quillo {
@@ -56,24 +60,39 @@ void showErrorReportDialog(ServiceLocator& services) {
     spawn(runDialog(nullptr, dialog), "ErrorReportDialog");
 }
 
-std::vector<std::pair<QString, QString>> aboutAccount(const QilAccountService& account) {
+std::vector<std::pair<QString, QString>> aboutCloud(const QilAccountService& account) {
     const AccountMessages say = accountMessages();
     const QString state = !account.isSignedIn()        ? say.notSignedInLower()
                           : account.handle().isEmpty() ? say.signedInHandleNotKnownYet()
                                                        : QLatin1Char('@') + account.handle();
-    return {{say.account(), state}};
+    return {{hubMessages().cloud(), builtInApiUrl()}, {say.account(), state}};
 }
 
 Task<> signInFrom(QPointer<QWidget> owner, QilAccountService& account) { co_await askToSignIn(owner, account); }
 
-std::vector<KMenuItem> accountMenu(QWidget* owner, QilAccountService& account) {
+void openCloudPlace(ServiceLocator& services, CloudView view) {
+    services.get<CloudNavigation>().go(CloudPlace::ofView(view));
+    services.get<AppOrchestrator>().enterWorkspace(AppMode::cloud);
+}
+
+std::vector<KMenuItem> accountMenu(QWidget* owner, ServiceLocator& services) {
     const AccountMessages say = accountMessages();
+    QilAccountService& account = services.get<QilAccountService>();
     if (!account.isSignedIn()) {
         const auto signIn = [owner = QPointer<QWidget>(owner), &account] { spawn(signInFrom(owner, account), "sign-in"); };
         return {{.label = say.signInDots(), .onTap = signIn}};
     }
-    const QString name = account.handle().isEmpty() ? say.signedInHandleNotKnownYet() : QLatin1Char('@') + account.handle();
-    return {{.label = name}, menuSeparator(), {.label = say.logOut(), .onTap = [&account] { account.signOut(); }}};
+    const bool isInCloud = services.get<AppOrchestrator>().workspace() == AppMode::cloud;
+    const auto place = [&](QString label, CloudView view) {
+        return KMenuItem{.label = std::move(label),
+                         .marked = isInCloud && services.get<CloudNavigation>().place().view == view,
+                         .onTap = [&services, view] { openCloudPlace(services, view); }};
+    };
+    return {place(say.account(), CloudView::account),
+            place(hubMessages().cloud(), CloudView::files),
+            place(hubMessages().connections(), CloudView::connections),
+            menuSeparator(),
+            {.label = say.logOut(), .onTap = [&account] { account.signOut(); }}};
 }
 
 }  // namespace
@@ -109,7 +128,7 @@ void addCloudServices(ServiceLocator& services) {
             .crashFolder = appDataFilePath(QStringLiteral("crashes")),
             .logTail = [&tail = services.get<LogTail>()] { return tail.lines().join(QLatin1Char('\n')); },
             .openErrorReportDialog = [&services] { showErrorReportDialog(services); },
-            .openSupportPage = [&services](const QString& selection) { openSupportPage(services, selection); }});
+            .openSupportPage = [&services](const QString& selection) { showInboxDialog(services, selection); }});
     });
     services.addLazy<SupportSelection>([] { return std::make_unique<SupportSelection>(); });
     services.addLazy<CloudDocuments>([&services] {
@@ -150,24 +169,23 @@ void addCloudServices(ServiceLocator& services) {
 }
 
 Subscription startCloudServices(ServiceLocator& services) {
-    services.get<SupportService>().start();
-    services.get<AnnouncementService>().start();
-    services.get<HeartbeatService>().start();
-
     addCloudPeoplePages(services);
 
     MenuCommands& menus = services.get<MenuCommands>();
     menus.saveToCloud = [&services] { spawn(services.get<CloudTransfers>().saveToCloud(), "CloudTransfers"); };
-    menus.openCloudFiles = [&services] {
-        services.get<CloudNavigation>().go(CloudPlace::ofView(CloudView::files));
-        services.get<AppOrchestrator>().enterWorkspace(AppMode::cloud);
-    };
+    menus.openCloudFiles = [&services] { openCloudPlace(services, CloudView::files); };
     menus.sendFeedback = [&services](QByteArray screenshot) { showFeedbackDialog(services, FeedbackInKindEnum::bug, std::move(screenshot)); };
-    menus.accountMenu = [&services](QWidget* owner) { return accountMenu(owner, services.get<QilAccountService>()); };
+    menus.accountMenu = [&services](QWidget* owner) { return accountMenu(owner, services); };
     menus.checkForUpdates = [&services] { openDialog<UpdateDialog>(nullptr, services.get<UpdateService>()); };
     menus.accountSite = webAppBaseUrl();
-    menus.aboutRows = [&services] { return aboutAccount(services.get<QilAccountService>()); };
+    menus.aboutRows = [&services] { return aboutCloud(services.get<QilAccountService>()); };
     return {};
+}
+
+void callCloud(ServiceLocator& services) {
+    services.get<SupportService>().start();
+    services.get<AnnouncementService>().start();
+    services.get<HeartbeatService>().start();
 }
 
 Task<> finishCloudTransfers(ServiceLocator& services) { return services.get<ProjectSyncService>().waitIdle(); }

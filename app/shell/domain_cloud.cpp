@@ -31,6 +31,7 @@ void addCloudPanels(ServiceLocator& services, PanelTable& panels) {
 
 }  // namespace
 
-const Domain kCloudDomain{.addServices = addCloudHub, .addPanels = addCloudPanels, .start = startCloudServices, .end = finishCloudTransfers};
+const Domain kCloudDomain{.addServices = addCloudHub, .addPanels = addCloudPanels,
+                          .start = startCloudServices, .startSeen = callCloud, .end = finishCloudTransfers};
 
 }  // namespace quillo

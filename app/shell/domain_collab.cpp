@@ -2,6 +2,7 @@
 #include "app/collab/panels/collab/collab_panel.h"
 #include "app/collab/session/collab_link_reporter.h"
 #include "app/collab/stage/collab_lender.h"
+#include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
 #include "app/shell/cloud_documents.h"
 #include "app/shell/docks/panel_table.h"
@@ -19,6 +20,7 @@ void addCollabServices(ServiceLocator& services) {
         return std::make_unique<CollabLender>(CollabLender::Inputs{.cloud = services.get<QilCloudService>(),
                                                                    .documents = services.get<CloudDocuments>(),
                                                                    .stage = services.get<StageScene>(),
+                                                                   .tasks = services.get<BackgroundTaskTracker>(),
                                                                    .core = services.get<CoreBindings>(),
                                                                    .workers = services.get<EngineWorkerService>()});
     });

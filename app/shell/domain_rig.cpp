@@ -23,6 +23,7 @@
 #include "app/shell/docks/panel_table.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/domains.h"
+#include "app/shell/editor/retrofit_notices.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/service_locator.h"
 #include "app/tools/tool_manager.h"
@@ -42,6 +43,9 @@ void addServices(ServiceLocator& services) {
 
 void addSessionParts(ServiceLocator& services, SessionParts& parts) {
     parts.lend(services.get<WeightSmoothingSettings>());
+    parts.provide<RetrofitNotices>([&services](EditorContext& session) {
+        return std::make_unique<RetrofitNotices>(session, services.get<NoticeCentre>());
+    });
     parts.provide<KernelTrainer>([&services](EditorContext& session) {
         return std::make_unique<KernelTrainer>(session, &services.get<EngineWorkerService>(),
                                                &services.get<WeightSmoothingSettings>());
@@ -56,6 +60,7 @@ void addSessionParts(ServiceLocator& services, SessionParts& parts) {
 }
 
 void beginSession(EditorContext& session) {
+    session.part<RetrofitNotices>();
     session.part<ToolManager>().add(AppTool::poseBindPick, std::make_unique<PoseBindPickTool>(session));
 }
 
@@ -76,7 +81,7 @@ void addPanels(ServiceLocator&, PanelTable& panels) {
     panels.add<KeyPairsPanel>(PanelPlace::stageKeyPairs);
 }
 
-/// Key packages of the document in front.
+/// Key packages of the document in front. A key is let go of in all: another one may have come to the front meanwhile.
 Subscription startRigKeys(ServiceLocator& services) {
     const auto input = [&services]() -> RigInputState& {
         return services.get<TabManager>().current()->context().part<RigInputState>();
@@ -88,12 +93,17 @@ Subscription startRigKeys(ServiceLocator& services) {
         const bool steers = key.arrow && state.arrowDown(*key.arrow);
         return (!key.label.isEmpty() && state.keyDown(key.label, key.reverse)) || steers;
     });
-    keys.released.push_back([input](const RigKeyPress& key) {
-        RigInputState& state = input();
-        if (!key.label.isEmpty()) state.keyUp(key.label);
-        if (key.arrow) state.arrowUp(*key.arrow);
+    const auto each = [&services](auto act) {
+        for (EditorSession* const session : services.get<TabManager>().sessions())
+            act(session->context().part<RigInputState>());
+    };
+    keys.released.push_back([each](const RigKeyPress& key) {
+        each([&](RigInputState& state) {
+            if (!key.label.isEmpty()) state.keyUp(key.label);
+            if (key.arrow) state.arrowUp(*key.arrow);
+        });
     });
-    keys.letGo.push_back([input] { input().clear(); });
+    keys.letGo.push_back([each] { each([](RigInputState& state) { state.releaseAll(); }); });
     return {};
 }
 

@@ -25,6 +25,8 @@ struct Domain {
     void (*beginSession)(EditorContext& session) = nullptr;
     /// What begins with the studio, once the main window's screen is there; the result lives as long as the studio.
     Subscription (*start)(ServiceLocator& services) = nullptr;
+    /// What may wait until the artist sees the screen.
+    void (*startSeen)(ServiceLocator& services) = nullptr;
     /// What must still leave when the window closes; all domains side by side have four seconds.
     Task<> (*end)(ServiceLocator& services) = nullptr;
 };

@@ -1,5 +1,7 @@
 #include "app/shell/stage_services.h"
 
+#include <algorithm>
+
 #include <QGuiApplication>
 
 #include "app/animation/clips/clip_trigger_engine.h"
@@ -7,6 +9,7 @@
 #include "app/document/model/document_state.h"
 #include "app/document/project/document_file_state.h"
 #include "app/engine/bindings/engine_bindings.h"
+#include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/common_messages.h"
 #include "app/notices/background_task_tracker.h"
@@ -20,6 +23,7 @@
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/orchestrator/text_focus.h"
 #include "app/shell/service_locator.h"
+#include "app/stage/history/stage_history.h"
 #include "app/stage/panels/items/stage_items_panel.h"
 #include "app/stage/panels/light/light_panel.h"
 #include "app/stage/panels/perspective/stage_side_panel.h"
@@ -54,9 +58,29 @@ void enterStage(ServiceLocator& services) {
     auto& scene = services.get<StageScene>();
     for (const StageDocument& document : scene.documents())
         if (scene.items().empty() && document.session == scene.currentDocument()) scene.addDocument(document);
+    services.get<StageHistory>().skipChanges();
     auto& drive = services.get<TrackerDriveSettings>();
     drive.setDrivesHead(true);
     drive.setDrivesExpressions(true);
+}
+
+bool editStage(ServiceLocator& services, AppAction action) {
+    auto& scene = services.get<StageScene>();
+    auto& history = services.get<StageHistory>();
+    switch (action) {
+        case AppAction::undo: history.undo(); return true;
+        case AppAction::redo:
+        case AppAction::redoAlt: history.redo(); return true;
+        case AppAction::layerUp: scene.raiseSelected(1); return true;
+        case AppAction::layerDown: scene.raiseSelected(-1); return true;
+        case AppAction::deleteSelection: {
+            EditorSession* const front = scene.currentDocument();
+            const bool isDone = front && front->context().part<DeleteTargetService>().deleteTarget();
+            if (const StageItem* const item = isDone ? nullptr : scene.selected()) scene.removeItem(item->id());
+            return true;
+        }
+        default: return false;
+    }
 }
 
 /// Keys also reach the rigs on the stage whose documents aren't in front.
@@ -93,7 +117,7 @@ void listenToKeys(ServiceLocator& services) {
             if (key.arrow) input.arrowUp(*key.arrow);
         });
     });
-    keys.letGo.push_back([each] { each([](const StageSceneItem& rig) { rig.context().part<RigInputState>().clear(); }); });
+    keys.letGo.push_back([each] { each([](const StageSceneItem& rig) { rig.context().part<RigInputState>().releaseAll(); }); });
 }
 
 /// What drives the rigs.
@@ -136,6 +160,24 @@ LightServices lightServices(ServiceLocator& services) {
 
 }  // namespace
 
+std::optional<StageLoad> stageLoad(ServiceLocator& services) {
+    const auto& items = services.get<StageScene>().items();
+    if (items.empty()) return std::nullopt;
+    StageLoad load{.itemCount = int(items.size())};
+    for (const std::unique_ptr<StageItem>& item : items) {
+        const auto* const rig = dynamic_cast<const StageSceneItem*>(item.get());
+        if (!rig || !rig->visible) continue;
+        for (const DocumentTabPtr& tab : services.get<TabManager>().tabs()) {
+            if (&tab->editor != &rig->session()) continue;
+            const double ms = tab->editor.timings().totalMs();
+            load.ms += ms;
+            load.items.push_back({.name = rig->name.value_or(rig->label()), .ms = ms, .isMocap = rig->mocap});
+        }
+    }
+    std::stable_sort(load.items.begin(), load.items.end(), [](const auto& a, const auto& b) { return a.ms > b.ms; });
+    return load;
+}
+
 void registerStage(ServiceLocator& services) {
     services.addLazy<StageListeners>([] { return std::make_unique<StageListeners>(); });
     services.addLazy<StageService>([&services] {
@@ -155,6 +197,11 @@ void registerStage(ServiceLocator& services) {
                                .current = [&tabs]() -> EditorSession* { return tabs.current(); },
                                .documentsChanged = &tabs,
                                .isVisible = [&] { return orchestrator.workspace() == AppMode::stage || stage.isWindowShown(); }});
+    });
+    services.addLazy<StageHistory>([&services] {
+        auto& orchestrator = services.get<AppOrchestrator>();
+        return std::make_unique<StageHistory>(services.get<StageScene>(), services.get<StageService>(),
+                                              [&orchestrator] { return orchestrator.workspace() == AppMode::stage; });
     });
     services.addLazy<DepthModelDownloader>([] { return std::make_unique<DepthModelDownloader>(); });
     services.addLazy<DepthBakeEngine>([&services] {
@@ -202,11 +249,17 @@ Subscription startStage(ServiceLocator& services) {
     auto& orchestrator = services.get<AppOrchestrator>();
     auto& stage = services.get<StageService>();
     auto& nudger = services.get<LightNudger>();
-    services.get<StageScene>();
+    services.get<StageHistory>();
+    orchestrator.setStageEdits([&services](AppAction action) { return editStage(services, action); });
     ListenerScope& scope = services.get<StageListeners>().scope;
     scope.listen(services.get<MultiWindowService>(), [&stage] { stage.onWindowsChanged(); });
     scope.listen(orchestrator.actionRun(), [&nudger](AppAction action) {
         if (action >= AppAction::lightMoveUp && action <= AppAction::lightAimRight) nudger.start();
+    });
+    scope.listen(orchestrator.actionRun(), [&orchestrator, &scene = services.get<StageScene>()](AppAction action) {
+        if (orchestrator.workspace() != AppMode::stage || !scene.selected()) return;
+        if (action == AppAction::layerUp) scene.moveItem(scene.selected()->id(), 1);
+        if (action == AppAction::layerDown) scene.moveItem(scene.selected()->id(), -1);
     });
     listenToKeys(services);
     return orchestrator.workspaceEntered().listen([&services](AppMode, AppMode entered) {

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <optional>
+
 #include "app/base/subscription.h"
+#include "app/shell/screen/status_bar/status_bar.h"
 
 namespace quillo {
 
@@ -12,5 +15,7 @@ class ServiceLocator;
 void registerStage(ServiceLocator& services);
 void addStagePanels(ServiceLocator& services, PanelTable& panels);
 Subscription startStage(ServiceLocator& services);
+/// What the rigs on the stage cost together; nothing while it is empty.
+std::optional<StageLoad> stageLoad(ServiceLocator& services);
 
 }  // namespace quillo

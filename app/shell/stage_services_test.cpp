@@ -1,9 +1,13 @@
+#include <QTemporaryDir>
 #include <gmock/gmock.h>
 
+#include "app/document/commands/closure_command.h"
+#include "app/document/commands/command_stack.h"
 #include "app/document/project/document_file_state.h"
 #include "app/shell/editor/editor_testing.h"
+#include "app/stage/history/stage_history.h"
 #include "app/stage/scene/scene_file.h"
-#include "app/stage/scene/stage_scene.h"
+#include "app/stage/service/stage_service.h"
 #include "app/tracker/drive/live_drive.h"
 #include "app/tracker/playback/mocap_controller.h"
 
@@ -102,6 +106,47 @@ TEST(StageScene, isKeptInAFile) {
     ASSERT_EQ(scene.items().size(), 1u);
     EXPECT_EQ(scene.items()[0]->name, QStringLiteral("Left"));
     EXPECT_FALSE(troupe.open[0]->rig().isAttached());
+}
+
+TEST(StageHistory, takesEverythingBackInTheOrderInWhichItWasDone) {
+    const QTemporaryDir folder;
+    qputenv("APPDATA", folder.path().toUtf8());
+    Troupe troupe;
+    StageScene& scene = troupe.scene;
+    StageService stage(nullptr, {});
+    for (const StageDocument& document : troupe.documents()) scene.addDocument(document);
+    StageHistory history(scene, stage, [] { return true; });
+    const StageArrangement start = scene.arrangement();
+    const StageSettings settings = stage.settings();
+
+    int edits = 0;
+    scene.items()[0]->position = {5, 6};
+    scene.raiseSelected(-1);
+    const StageArrangement moved = scene.arrangement();
+    troupe.open[1]->context().commands.push(
+        std::make_unique<ClosureCommand>([&edits] { ++edits; }, [&edits] { --edits; }));
+    stage.setBackgroundColor(Qt::red);
+    scene.removeItem(scene.items()[0]->id());
+
+    history.undo();
+    EXPECT_EQ(scene.arrangement(), moved);
+    EXPECT_EQ(stage.settings(), settings);
+    EXPECT_EQ(edits, 1);
+    history.undo();
+    EXPECT_EQ(edits, 0);
+    history.undo();
+    EXPECT_EQ(scene.arrangement(), start);
+    for (int i = 0; i < 3; ++i) history.redo();
+    EXPECT_EQ(edits, 1);
+    EXPECT_EQ(scene.items().size(), 1u);
+    EXPECT_EQ(stage.settings().backgroundColor, QColor(Qt::red));
+
+    const auto closed = std::move(troupe.open[1]);
+    troupe.open.pop_back();
+    troupe.changes.notifyListeners();
+    closed->dispose();
+    history.undo();  // of what is gone, nothing comes back
+    EXPECT_LE(scene.items().size(), 1u);
 }
 
 }  // namespace

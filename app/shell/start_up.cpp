@@ -29,11 +29,16 @@
 #include "app/shell/screen/status_bar/memory_usage_sampler.h"
 #include "app/shell/screen/status_bar/status_bar.h"
 #include "app/shell/service_locator.h"
+#include "app/shell/stage_services.h"
+#include "app/shell/support_inbox.h"
 #include "app/shell/title_bar/title_bar.h"
 #include "app/shell/window_close_guard.h"
+#include "app/stage/scene/stage_scene.h"
+#include "app/ui/kit/prepare.h"
 #include "app/ui/kit/roots.h"
 #include "app/updates/update_service.h"
 #include "platform/host/app_host.h"
+#include "platform/process/process_age.h"
 #include "platform/windows/window_control.h"
 
 namespace quillo {
@@ -105,7 +110,14 @@ std::unique_ptr<QWidget> makeTitleBar(platform::WindowControl& window, TabManage
         .window = window, .documents = documents, .menus = menus, .status = status, .accountMenu = account});
 }
 
+void goOnAfterFirstFrame() {
+    logLine("AppEntry", QStringLiteral("first frame after %1 ms").arg(platform::processAge().count()));
+    for (const Domain* domain : kDomains)
+        if (domain->startSeen) domain->startSeen(services());
+}
+
 Task<> attachEditorScreen(AppSession& app) {
+    prepareKit();  // before there are controls that it would have to dress
     ServiceLocator& all = services();
     all.add(std::make_unique<MultiWindowService>(app.host.messenger(), app.host.engineId()));
     TabManager& documents = all.get<TabManager>();
@@ -119,12 +131,16 @@ Task<> attachEditorScreen(AppSession& app) {
                                                                    .tasks = all.get<BackgroundTaskTracker>(),
                                                                    .memory = all.get<MemoryUsageSampler>(),
                                                                    .documents = documents,
-                                                                   .document = [&documents] { return statusOf(documents); }});
+                                                                   .document = [&documents] { return statusOf(documents); },
+                                                                   .stage = &all.get<StageScene>(),
+                                                                   .stageLoad = [&all] { return stageLoad(all); },
+                                                                   .inbox = [&all] { return inboxButton(all); }});
     auto screen = std::make_unique<EditorScreen>(EditorScreen::Parts{.docks = docks,
                                                                      .bindings = all.get<InputMappingService>(),
                                                                      .windows = *app.windows,
                                                                      .titleBar = makeTitleBar(*app.window, documents),
-                                                                     .statusBar = std::move(statusBar)});
+                                                                     .statusBar = std::move(statusBar),
+                                                                     .onFirstFrame = goOnAfterFirstFrame});
     new QuickMenuHost(docks.orchestrator.quickMenu(), docks.orchestrator, *screen);
     auto root = std::make_unique<AppRoot>(all.get<LocaleService>(), std::move(screen));
     new KeyboardFilter(all.get<AppOrchestrator>(), root.get());

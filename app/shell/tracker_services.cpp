@@ -51,6 +51,19 @@ private:
     Subscription opened_;
 };
 
+/// Gives a session that followed the phone back to the artist when the phone is let go of: `session.part<PhoneRelease>()`.
+class PhoneRelease {
+public:
+    PhoneRelease(const PhoneLinkService& link, MocapController& mocap)
+        : changes_(link.listen([&link, &mocap] {
+              if (link.state() == PhoneLinkService::State::disconnected && mocap.mode() == MocapSourceMode::live)
+                  mocap.setManualFrame({});
+          })) {}
+
+private:
+    Subscription changes_;
+};
+
 /// The mesh of the phone's points, where the app has it; without it, the wires between them are guessed.
 void loadFaceTopology() {
     const QString path = assetPath(QStringLiteral("config/arkit_topology.json"));
@@ -97,17 +110,22 @@ void addTrackerParts(ServiceLocator& services, SessionParts& parts) {
     parts.provide<UnreadTakes>([&services](EditorContext& session) {
         return std::make_unique<UnreadTakes>(session.document.part<MocapLibrary>(), services.get<NoticeCentre>());
     });
+    parts.provide<PhoneRelease>([&services](EditorContext& session) {
+        return std::make_unique<PhoneRelease>(services.get<PhoneLinkService>(), session.part<MocapController>());
+    });
     parts.provide<MocapController>([&services](EditorContext& session) {
         return std::make_unique<MocapController>(MocapController::Inputs{
             .phone = &services.get<PhoneLinkService>().frames,
             .requestTick = [&session] { session.part<EditorTicker>().wake(); },
             .tellFailure =
-                [&services](const QString& text) { services.get<StatusLine>().show(text, AppNoticeKind::warning); }});
+                [&services](const QString& text) { services.get<StatusLine>().show(text, AppNoticeKind::warning); },
+            .isInFront = [&services, &session] { return &services.get<TabManager>().current()->context() == &session; }});
     });
 }
 
 void beginTracking(EditorContext& session) {
     session.part<UnreadTakes>();
+    session.part<PhoneRelease>();
     session.part<MocapBridge>();
     auto& mocap = session.part<MocapController>();
     session.part<EditorTicker>().add(

@@ -239,7 +239,7 @@ TEST_F(StudioWalk, ArtworkIsMovedSavedRecoveredAndPlayed) {
     EXPECT_EQ(player.exitCode(), 0) << player.readAllStandardError().toStdString();
     const std::string moves = player.readAllStandardOutput().toStdString();
     EXPECT_THAT(moves, testing::ContainsRegex("Lower lip: [1-9]"));
-    EXPECT_THAT(moves, testing::HasSubstr("Nose: 0.0"));
+    EXPECT_THAT(moves, testing::Not(testing::HasSubstr("Nose")));
 }
 
 }  // namespace quillo

@@ -44,7 +44,7 @@ protected:
     View build() override {
         const ClientIdentity identity = clientIdentity();
         const LabelledTexts rows{{commonMessages().version(), identity.version},
-                                 {editorMessages().build(), settingsMessages().releaseLower()},
+                                 {editorMessages().buildKind(), settingsMessages().releaseLower()},
                                  {settingsMessages().system(), QSysInfo::prettyProductName()}};
         const auto row = [](const auto& each) {
             return view<KLabelValueRow>({.label = each.first, .value = each.second});

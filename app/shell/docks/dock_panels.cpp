@@ -5,11 +5,13 @@
 #include "app/document/model/document_state.h"
 #include "app/l10n/document_messages.h"
 #include "app/l10n/editor_messages.h"
+#include "app/l10n/stage_messages.h"
 #include "app/shell/docks/multi_window_service.h"
 #include "app/shell/document_tabs/document_tabs.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/docks/pop_out_title.h"
+#include "app/ui/kit/busy.h"
 #include "app/ui/kit/hover_cell.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/panel_header.h"
@@ -200,11 +202,17 @@ View DockPanel::controlContent() {
     const auto& layer = editor.context().document.selection;
 
     Views cards;
-    const auto add = [&](PanelPlace place) { cards.addAt(std::uint32_t(place), panelAt(place)); };
+    bool isEmpty = true;
+    const auto add = [&](PanelPlace place) {
+        View card = panelAt(place);
+        isEmpty = isEmpty && !card;
+        cards.addAt(std::uint32_t(place), std::move(card));
+    };
     bool toolIsShown = false;
     const auto addTool = [&] {
-        if (hasTool && !std::exchange(toolIsShown, true))
-            cards.addAt(1000, with_.panels.toolSettings(tool, session()));
+        if (!hasTool || std::exchange(toolIsShown, true)) return;
+        isEmpty = false;
+        cards.addAt(1000, with_.panels.toolSettings(tool, session()));
     };
     for (const PanelPlace place : docks().control) {
         switch (place) {
@@ -240,6 +248,7 @@ View DockPanel::controlContent() {
             }
         }
     }
+    if (isEmpty) return view<KEmptyState>({.icon = "sliders-horizontal", .message = editorMessages().openAPanelInTheBarAbove()});
     return view<PanelStrip>({.panels = std::move(cards)});
 }
 
@@ -247,7 +256,10 @@ View ControlDock::build() {
     watchWorkspace();
     const ThemeTokens& theme = appThemeTokensOf(this);
     const bool isFolded = layout().bottomMinimised;
-    if (isFolded != folded_.has_value()) isFolded ? void(folded_.emplace(this)) : folded_.reset();
+    if (isFolded != folded_.has_value()) {
+        isFolded ? void(folded_.emplace(this)) : folded_.reset();
+        refreshBelow(this);
+    }
     if (isFolded) {
         const auto open = [this] {
             with_.orchestrator.updateLayout([](WorkspaceLayout& layout) { layout.bottomMinimised = false; });
@@ -266,7 +278,7 @@ void ControlDock::paintEvent(QPaintEvent*) {
     const double end = width() - theme.panel.headingHeight, line = theme.card.borderWidth;
     QPainter painter(this);
     painter.fillRect(QRectF(0, 0, width(), theme.dynamicCard.horizontalHeight), style.horizontal.fill);
-    painter.fillRect(QRectF(end - line, 0, line, height()), theme.colors.borderSubtle);
+    painter.fillRect(QRectF(end, 0, line, height()), theme.colors.borderSubtle);
 }
 
 // ---- In windows of their own ----
@@ -274,7 +286,13 @@ void ControlDock::paintEvent(QPaintEvent*) {
 PopOutDock::PopOutDock(const DockServices& services, QString panel)
     : DockPanel(services, nullptr), panel_(std::move(panel)) {}
 
+void PopOutDock::showEvent(QShowEvent* event) {
+    DockPanel::showEvent(event);
+    nameWindow();
+}
+
 QString PopOutDock::title() const {
+    if (panel_ == pop_out::kStage) return stageMessages().stageWindow();
     if (panel_ == pop_out::kLayers) return leftDockLabel(docks().left);
     const RightDockEntry* const entry = rightEntry();
     if (panel_ == pop_out::kRight && entry) return rightPanelLabel(entry->kind);
@@ -284,6 +302,7 @@ QString PopOutDock::title() const {
 View PopOutDock::build() {
     if (panel_ == pop_out::kStage) return panelAt(PanelPlace::stageWindow).expand();  // it has a title of its own
     watchWorkspace();
+    nameWindow();
     View content;
     if (panel_ == pop_out::kLayers) {
         content = leftContent();

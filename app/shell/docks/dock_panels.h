@@ -120,7 +120,9 @@ public:
 
 private:
     View build() override;
+    void showEvent(QShowEvent* event) override;
     QString title() const;
+    void nameWindow() { window()->setWindowTitle(title()); }
 
     const QString panel_;
     PopOutWindowScope scope_{this};

@@ -8,12 +8,12 @@ namespace {
 
 const QString kChannel = QStringLiteral("vantor/multiview");
 
-quint32 borderColour() { return appThemeTokens().colors.border.rgba(); }
+quint32 borderColor() { return appThemeTokens().colors.border.rgba(); }
 
 }  // namespace
 
 MultiWindowService::MultiWindowService(platform::Messenger& messenger, qint64 engineId)
-    : engineId_(engineId), channel_(messenger, kChannel), theme_(listenToAppTheme([this] { sendBorderColours(); })) {
+    : engineId_(engineId), channel_(messenger, kChannel), theme_(listenToAppTheme([this] { sendBorderColors(); })) {
     channel_.setHandler([this](const platform::MethodCall& call) { return handleCall(call); });
 }
 
@@ -27,7 +27,7 @@ void MultiWindowService::showPanel(const QString& panel, QSize size) {
         channel_.invoke(QStringLiteral("createView"), QVariantMap{{QStringLiteral("engineId"), engineId_},
                                                                   {QStringLiteral("width"), size.width()},
                                                                   {QStringLiteral("height"), size.height()},
-                                                                  {QStringLiteral("borderColor"), borderColour()}});
+                                                                  {QStringLiteral("borderColor"), borderColor()}});
     bool isId = false;
     const qint64 id = reply.value().toLongLong(&isId);
     if (!isId || id < 0) return;
@@ -60,10 +60,10 @@ void MultiWindowService::setVisible(Entry& entry, bool visible) {
     if (std::exchange(entry.visible, visible) != visible) notifyListeners();
 }
 
-void MultiWindowService::sendBorderColours() {
+void MultiWindowService::sendBorderColors() {
     for (const auto& [panel, entry] : panels_)
         channel_.invoke(QStringLiteral("setBorderColor"),
-                        QVariantMap{{QStringLiteral("viewId"), entry.viewId}, {QStringLiteral("color"), borderColour()}});
+                        QVariantMap{{QStringLiteral("viewId"), entry.viewId}, {QStringLiteral("color"), borderColor()}});
 }
 
 platform::MethodReply MultiWindowService::handleCall(const platform::MethodCall& call) {

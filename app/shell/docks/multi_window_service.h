@@ -33,7 +33,7 @@ private:
         bool visible;
     };
     void setVisible(Entry& entry, bool visible);
-    void sendBorderColours();
+    void sendBorderColors();
     platform::MethodReply handleCall(const platform::MethodCall& call);
 
     const qint64 engineId_;

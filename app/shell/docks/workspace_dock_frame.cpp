@@ -37,6 +37,11 @@ WorkspaceDockFrame::WorkspaceDockFrame(const DockServices& services, QWidget& ca
       page_(new CentrePage(services, this)) {
     canvas_.setParent(this);
     start_.setParent(this);
+    // Tab goes from left to right, then below.
+    for (QWidget* const next : {static_cast<QWidget*>(left_), static_cast<QWidget*>(header_), &canvas_, &start_,
+                                static_cast<QWidget*>(page_), static_cast<QWidget*>(mocap_),
+                                static_cast<QWidget*>(right_), static_cast<QWidget*>(control_)})
+        next->raise();
     const auto add = [this](Edge edge, Qt::Orientation moves, std::function<void()> tapped = {}) {
         handles_[std::size_t(edge)] = new ResizeHandle(
             moves, {[=, this](int delta) { drag(edge, delta); }, [this] { endDrag(); }, std::move(tapped)}, this);
@@ -174,7 +179,13 @@ void WorkspaceDockFrame::placeCentre(const QRect& centre) {
 // ---- Dragging ----
 
 void WorkspaceDockFrame::drag(Edge edge, int delta) {
-    if (!dragged_) dragged_ = with_.orchestrator.currentLayout();
+    if (!dragged_) {
+        dragged_ = with_.orchestrator.currentLayout();
+        // A dock may have less room than it was given: it moves from where it is seen.
+        const double lines = 2 * appThemeTokensOf(this).card.borderWidth;
+        if (edge == Edge::right) dragged_->rightWidth = right_->width() + lines;
+        if (edge == Edge::control) dragged_->bottomHeight = control_->height() + lines;
+    }
     WorkspaceLayout& layout = *dragged_;
     switch (edge) {
         case Edge::left: layout.leftWidth = std::clamp(layout.leftWidth + delta, kLeastLeft, kMostLeft); break;

@@ -24,7 +24,7 @@ Task<> TabManager::newProject() {
     const QString path = co_await pickProjectPath(nullptr, suggestion);
     if (!alive || path.isEmpty()) co_return;
     const LoadAction begin = [this, path](EditorSession& session) { return beginProject(session, path); };
-    const QString label = QStringLiteral("Opening %1…");
+    const QString label = documentMessages().openingName(displayNameOf(path));
     const bool isOtherProject = !front()->files().path().isEmpty();
     const DocumentTabPtr tab = co_await openInTab(path, label, begin, isOtherProject);
     if (alive && tab && tab == front()) co_await importArtwork();
@@ -74,9 +74,7 @@ Task<> TabManager::openPath(QString path) {
     if (kind == OpenedKind::image) open = &ArtworkOpener::loadPictureAsDocument;
     if (kind == OpenedKind::folder) open = &ArtworkOpener::importPngFolderInto;
     if (!open) {
-        with_.status.show(
-            QStringLiteral("Cannot open %1: not a project, PSD, picture or folder of PNGs").arg(displayNameOf(path)),
-            AppNoticeKind::warning);
+        with_.status.show(documentMessages().notADocument(displayNameOf(path)), AppNoticeKind::warning);
         co_return;
     }
     const LoadAction load = [this, path, open](EditorSession& session) { return (with_.artwork.*open)(session, path); };
@@ -105,7 +103,7 @@ Task<> TabManager::openProject(QString path) {
     const LoadAction load = [this, path, recovery](EditorSession& session) {
         return with_.loader.loadProject(session, path, recovery);
     };
-    const QString label = QStringLiteral("Loading %1…");
+    const QString label = documentMessages().loadingName(displayNameOf(path));
     const DocumentTabPtr tab = co_await openInTab(path, label, load);
     if (!tab) co_return;
     for (AutosaveFile& autosave : discarded) autosave.remove();
@@ -114,7 +112,7 @@ Task<> TabManager::openProject(QString path) {
 /// In a tab that has the path of a project already, that project begins with the artwork.
 Task<> TabManager::openArtwork(QString path, LoadAction load) {
     const WeakGuard alive = guard_.watch();
-    const QString label = QStringLiteral("Importing %1…");
+    const QString label = documentMessages().importingName(displayNameOf(path));
     const DocumentTabPtr tab = co_await openInTab(path, label, load);
     if (!alive || !tab || tab->files().path().isEmpty()) co_return;
     tab->files().markModified();
@@ -141,10 +139,10 @@ Task<DocumentTabPtr> TabManager::openInTab(QString path, QString busyLabel, Load
     const bool isNew = needsNewTab || !front()->isEmpty() || front()->editor.isLoading();
     if (isNew) {
         addTab();
-        busyLabel = QStringLiteral("Opening %1…");
+        busyLabel = documentMessages().openingName(displayNameOf(path));
     }
     const DocumentTabPtr tab = front();
-    const BusyTask busy(with_.tasks, busyLabel.arg(displayNameOf(path)));
+    const BusyTask busy(with_.tasks, busyLabel);
     tab->isOpening = true;
     const bool isLoaded = co_await load(tab->editor);
     tab->isOpening = false;

@@ -9,6 +9,7 @@
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/file_names.h"
 #include "app/document/saving/project_saver.h"
+#include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
 #include "app/notices/background_task_tracker.h"
@@ -18,9 +19,6 @@
 namespace quillo {
 
 namespace {
-
-const QString kSaving = QStringLiteral("Saving project…");
-const QString kExporting = QStringLiteral("Building runtime…");
 
 /// Beside the file that the document came from, with its name.
 SaveFileSuggestion suggestionFor(DocumentTab& tab, QString title, QString (*fileNameFor)(const QString& path),
@@ -61,14 +59,16 @@ Task<> TabManager::save() {
 
 Task<> TabManager::saveAs() {
     const DocumentTabPtr tab = front();
-    const bool isReady = co_await untilReady(tab, kSaving);
+    const QString label = documentMessages().savingProject();
+    const bool isReady = co_await untilReady(tab, label);
     if (!isReady) co_return;
     const std::optional<BundleSaveOptions> options = co_await with_.dialogs.askSaveOptions();
     if (options) co_await saveDocumentAs(tab, *options);
 }
 
 Task<bool> TabManager::saveTab(DocumentTabPtr tab, BundleSaveOptions options) {
-    const bool isReady = co_await untilReady(tab, kSaving);
+    const QString label = documentMessages().savingProject();
+    const bool isReady = co_await untilReady(tab, label);
     if (!isReady) co_return false;
     const QString path = tab->files().path();
     if (path.isEmpty()) co_return co_await saveDocumentAs(tab, options);
@@ -91,7 +91,7 @@ Task<QString> TabManager::pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion
     if (!alive || path.isEmpty()) co_return QString();
     const DocumentTabPtr other = tabOf(path);
     if (!other || other == tab) co_return path;
-    tellNotSaved(QStringLiteral("%1 is open in another tab").arg(other->name()));
+    tellNotSaved(documentMessages().nameIsOpenInAnotherTab(other->name()));
     co_return QString();
 }
 
@@ -100,7 +100,7 @@ Task<bool> TabManager::saveToPath(DocumentTabPtr tab, QString path, BundleSaveOp
     QString error;
     std::optional<FileStamp> changed;
     try {
-        const BusyTask busy(with_.tasks, kSaving);
+        const BusyTask busy(with_.tasks, documentMessages().savingProject());
         co_await with_.saver.saveDocumentToPath(tab->editor, path, options);
     } catch (const FileChangedError& change) {
         changed = change.present;
@@ -129,7 +129,8 @@ Task<bool> TabManager::saveToPath(DocumentTabPtr tab, QString path, BundleSaveOp
 
 Task<> TabManager::exportRuntime() {
     const DocumentTabPtr tab = front();
-    const bool isReady = co_await untilReady(tab, kExporting);
+    const QString label = accountMessages().buildingRuntime();
+    const bool isReady = co_await untilReady(tab, label);
     if (!isReady) co_return;
     const WeakGuard alive = tab->editor.watch();
     const SaveFileSuggestion suggestion =
@@ -137,7 +138,7 @@ Task<> TabManager::exportRuntime() {
     const QString path = co_await with_.dialogs.pickSaveFile(suggestion);
     if (!alive || path.isEmpty()) co_return;
 
-    const BusyTask busy(with_.tasks, kExporting);
+    const BusyTask busy(with_.tasks, label);
     std::optional<QByteArray> model;
     QString refusal, error;
     try {
@@ -156,7 +157,7 @@ Task<> TabManager::exportRuntime() {
     }
     if (!alive) co_return;
     if (!error.isEmpty()) co_return tellNotSaved(error);
-    const Notice notice{.message = QStringLiteral("Runtime exported: %1").arg(path),
+    const Notice notice{.message = documentMessages().runtimeExportedPath(path),
                         .key = QStringLiteral("runtime-export")};
     with_.notices.showNotice(notice);
 }

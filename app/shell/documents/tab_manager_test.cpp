@@ -84,7 +84,7 @@ struct Studio {
     void open(const QString& path) { QCoro::waitFor(tabs.openPaths({path})); }
     DocumentState& document() { return tabs.current()->context().document; }
     DocumentFileState& files() { return document().part<DocumentFileState>(); }
-    QRgb colour() {
+    QRgb color() {
         const std::optional<int> layer = tabs.current()->view().primarySelectedLayer();
         const QImage* image = layer ? tabs.current()->view().layerImage(*layer) : nullptr;
         return image ? image->pixel(0, 0) : 0;
@@ -196,7 +196,7 @@ TEST_F(TabManagerTest, SavesArtworkAsAProjectAndOpensIt) {
 
     Studio next;
     next.open(project);
-    EXPECT_EQ(next.colour(), qRgb(200, 0, 0));
+    EXPECT_EQ(next.color(), qRgb(200, 0, 0));
     EXPECT_EQ(next.layerX(), 5);
     EXPECT_FALSE(next.files().isModified());
     EXPECT_EQ(next.files().projectId, studio.files().projectId);
@@ -241,7 +241,7 @@ TEST_F(TabManagerTest, BeginsAProjectWithArtwork) {
 
     Studio next;
     next.open(project);
-    EXPECT_EQ(next.colour(), qRgb(200, 0, 0));
+    EXPECT_EQ(next.color(), qRgb(200, 0, 0));
     next.open(other);
     EXPECT_EQ(next.tabs.tabs().size(), 2u);
     QImage picture(3, 2, QImage::Format_ARGB32);
@@ -250,7 +250,7 @@ TEST_F(TabManagerTest, BeginsAProjectWithArtwork) {
     ASSERT_TRUE(picture.save(path));
     next.open(path);
     EXPECT_EQ(next.tabs.tabs().size(), 2u);
-    EXPECT_EQ(next.colour(), qRgb(0, 200, 0));
+    EXPECT_EQ(next.color(), qRgb(0, 200, 0));
     EXPECT_EQ(next.files().path(), other);
     EXPECT_FALSE(next.files().isModified());
 }
@@ -356,7 +356,7 @@ TEST_F(TabManagerTest, OffersWhatACrashLeft) {
         studio.dialogs.recovery = {expected.answer};
         studio.open(project);
         EXPECT_EQ(studio.layerX(), expected.x);
-        EXPECT_EQ(studio.colour(), qRgb(200, 0, 0)) << "the autosave has no textures of its own";
+        EXPECT_EQ(studio.color(), qRgb(200, 0, 0)) << "the autosave has no textures of its own";
         EXPECT_EQ(studio.files().path(), project);
         EXPECT_EQ(studio.files().isModified(), expected.answer == RecoveryAnswer::restore);
         EXPECT_EQ(QFile::exists(autosave), expected.isKept);
@@ -464,7 +464,7 @@ TEST_F(TabManagerTest, KeepsTheAutosaveOfADamagedProject) {
     EXPECT_TRUE(QFile::exists(autosave));
     studio.open(project);
     EXPECT_EQ(studio.layerX(), 9);
-    EXPECT_EQ(studio.colour(), qRgb(200, 0, 0)) << "from the artwork";
+    EXPECT_EQ(studio.color(), qRgb(200, 0, 0)) << "from the artwork";
 
     QCoro::waitFor(studio.tabs.save());
     EXPECT_FALSE(QFile::exists(autosave));

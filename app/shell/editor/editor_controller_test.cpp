@@ -57,7 +57,7 @@ struct OpenEditor : Studio {
         });
         return id;
     }
-    QRgb colourOf(const char* name) { return editor.view().layerImage(idOf(name))->pixel(0, 0); }
+    QRgb colorOf(const char* name) { return editor.view().layerImage(idOf(name))->pixel(0, 0); }
     void addCage(int layer) {
         document.part<MeshStore>().putCage(Cage(QStringLiteral("cage"), layer, {{10, 10}, {50, 10}, {50, 50}, {10, 50}},
                                                 {{0, 1}, {1, 2}, {2, 3}, {3, 0}}, {0, 1, 2, 3}, {}));
@@ -136,7 +136,7 @@ TEST(EditorController, OpensArtworkThatMovesWithItsCages) {
     const int face = studio.idOf("face");
     EXPECT_FALSE(studio.editor.isLoading());
     EXPECT_EQ(studio.document.selection.firstId(), studio.idOf("eye"));
-    EXPECT_EQ(studio.colourOf("face"), qRgb(200, 0, 0));
+    EXPECT_EQ(studio.colorOf("face"), qRgb(200, 0, 0));
     EXPECT_EQ(studio.editor.view().layerImage(studio.idOf("sketch")), nullptr);
     EXPECT_TRUE(studio.editor.context().pixels.contains(studio.idOf("sketch")));
     const auto mesh = studio.document.meshes.of(face);
@@ -177,14 +177,14 @@ TEST(EditorController, LeavesNothingOfTheDocumentBefore) {
     studio.editor.rig().frame(0.016);
     studio.document.part<DocumentFileState>().setPath(QStringLiteral("/first.qilproject"));
     studio.document.selection.select(studio.idOf("eye"));
-    EXPECT_TRUE(studio.editor.layerEdits().deleteSelectedLayer());
+    EXPECT_TRUE(studio.editor.layerEdits().deleteSelectedLayers());
 
     EXPECT_TRUE(studio.open(studio.editor, portrait(90)));
     EXPECT_EQ(studio.sections.write(studio.document), fresh.sections.write(fresh.document));
     EXPECT_EQ(studio.document.part<DocumentFileState>().path(), QString());
     EXPECT_FALSE(studio.document.part<DocumentFileState>().isModified());
     EXPECT_TRUE(studio.editor.context().commands.undoList().empty());
-    EXPECT_EQ(studio.colourOf("face"), qRgb(90, 0, 0));
+    EXPECT_EQ(studio.colorOf("face"), qRgb(90, 0, 0));
 
     const auto framesOf = [](OpenEditor& of) {
         std::vector<std::vector<float>> frames;
@@ -212,12 +212,12 @@ TEST(EditorController, KeepsTheDocumentWhenAnotherCantBeOpened) {
     TestFile wide{.width = 20000, .height = 1};
     wide.layers = {solidLayer("ribbon", {0, 0, 16385, 1}, 1, 2, 3)};
     EXPECT_THAT(refusalOf(wide), HasSubstr("Layer \"ribbon\" is a 16385×1 picture"));
-    wide.colourMode = 99;
+    wide.colorMode = 99;
     EXPECT_THAT(refusalOf(wide), HasSubstr("Could not open the file: "));
     EXPECT_EQ(studio.document.layers.documentRevision(), revision);
 
     studio.preferences.setValue(preferences::kWorkingResolution, "2");
-    wide.colourMode = 3;
+    wide.colorMode = 3;
     EXPECT_TRUE(studio.open(studio.editor, wide)) << "half as wide, it fits";
     EXPECT_EQ(studio.document.layers.workingResolution(), 2);
 }
@@ -270,9 +270,18 @@ TEST(EditorController, MovesLayersWithinAndBetweenDocuments) {
     ASSERT_TRUE(waitFor([&] { return other.view().layerImage(pasted) != nullptr; }));
     EXPECT_EQ(other.view().layerImage(pasted)->pixel(0, 0), qRgb(0, 200, 0));
 
+    const Json both = studio.sections.write(studio.document);
+    const int face = studio.idOf("face");
+    studio.document.selection.setAll({face, eye});
+    EXPECT_TRUE(edits.deleteSelectedLayers());
+    EXPECT_EQ(studio.editor.view().layerById(eye), nullptr);
+    EXPECT_EQ(studio.editor.view().layerById(face), nullptr);
+    commands.undo();
+    EXPECT_EQ(studio.sections.write(studio.document), both) << "one step";
+
     edits.deleteInTools = [] { return true; };
     const std::size_t steps = commands.undoList().size();
-    EXPECT_TRUE(edits.deleteSelectedLayer());
+    EXPECT_TRUE(edits.deleteSelectedLayers());
     EXPECT_EQ(commands.undoList().size(), steps) << "a tool took it";
 }
 

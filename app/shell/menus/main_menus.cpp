@@ -19,14 +19,14 @@
 
 namespace quillo {
 
-namespace {
-
 Task<> importPngFolder(DocumentActions& documents) {
     const QString folder = co_await pickFolder(documentMessages().chooseTheFolderOfPngParts());
     if (folder.isEmpty()) co_return;
     const QStringList paths{folder};
     co_await documents.openPaths(paths);
 }
+
+namespace {
 
 Task<> askForFeedback(QPointer<QWidget> owner, Callback<void(QByteArray)> send) {
     const QPointer<QWidget> window(owner->window());

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "app/base/task.h"
 #include "app/ui/kit/menu.h"
 
 namespace quillo {
@@ -31,6 +32,9 @@ struct MainMenu {
     QString label;
     std::vector<KMenuItem> items;
 };
+
+/// Lets the user choose a folder of pictures, which become the layers of a project.
+Task<> importPngFolder(DocumentActions& documents);
 
 /// The file, settings and info menus, made anew whenever they are shown. The owner is what dialogs belong to.
 std::vector<MainMenu> mainMenus(QWidget* owner, DocumentActions& documents, platform::WindowControl& window,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/base/ordered_set.h"
+#include "app/base/ordered_map.h"
 #include "app/engine/context/workspace_port.h"
 #include "app/settings/layout/workspace_layout.h"
 #include "app/base/timers.h"
@@ -75,9 +76,13 @@ public:
     /// The rings of tools that the held Tab key opens.
     QuickMenu& quickMenu() { return quickMenu_; }
     void executeAction(AppAction action);
+    /// Who edits the stage: asked first for every edit in its workspace, where no layer is at hand. True when it took it.
+    void setStageEdits(std::function<bool(AppAction)> take) { stageEdits_ = std::move(take); }
 
 private:
-    void handleRelease(const QKeyEvent& event, int key);
+    bool handlePress(const QKeyEvent& event, bool isRepeated);
+    void handleRelease(const QKeyEvent& event);
+    std::optional<int> pressedKeyOf(const QKeyEvent& release) const;
     bool runCollectKey(const QKeyEvent& press);
     bool runRigKeys(const QKeyEvent& press);
     bool runBindings(const QKeyEvent& press);
@@ -97,11 +102,15 @@ private:
     Signal<AppMode, AppMode> workspaceEntered_;
     Signal<AppAction> actionRun_;
     ValueNotifier<int> rightPanelToggles_;
-    OrderedSet<int> heldKeys_;
+    struct HeldKey {
+        quint32 code = 0;      // of its place on the keyboard; 0 when the system doesn't tell
+        bool isTaken = false;  // nobody else is to see it repeated
+    };
+    OrderedMap<int, HeldKey> heldKeys_;
     RigKeys rigKeys_;
+    std::function<bool(AppAction)> stageEdits_;
     QuickMenu quickMenu_{*this};
     Debouncer openQuickMenu_;
-    bool isTabTapped_ = false;
     bool isCollectLatched_ = false;
     Subscription bindingsRead_;
     ViewKeyTicker viewKeys_;

@@ -143,6 +143,17 @@ TEST_F(Orchestrator, AHeldKeyIsOnePress) {
     EXPECT_EQ(undone, 2);
 }
 
+TEST_F(Orchestrator, AKeyIsLetGoWhateverShiftMakesOfIt) {
+    std::vector<QString> released;
+    orchestrator.rigKeys().released.push_back([&](const RigKeyPress& key) { released.push_back(key.label); });
+    const auto at61 = [&](QEvent::Type type, Qt::Key key, Qt::KeyboardModifiers held) {
+        orchestrator.handleKey(QKeyEvent(type, key, held, 20, 0, 0));
+    };
+    at61(QEvent::KeyPress, Qt::Key_Question, Qt::ShiftModifier);  // a German keyboard
+    at61(QEvent::KeyRelease, Qt::Key_ssharp, {});
+    EXPECT_THAT(released, ElementsAre("/"));
+}
+
 TEST_F(Orchestrator, RigsTakeKeysBeforeTheBindings) {
     std::vector<QString> taken, released;
     orchestrator.rigKeys().packages.push_back([&](const RigKeyPress& key) {
@@ -219,6 +230,10 @@ TEST_F(Orchestrator, EditsAndMovesTheViewOfTheDocumentInFront) {
     view.toDocument({400, 300}, centre);
     EXPECT_NEAR(centre.x(), 400, 1e-6);
     EXPECT_NEAR(centre.y(), 300, 1e-6);
+
+    orchestrator.setWorkspace(modeName(AppMode::cloud));
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(value, 1) << "the document isn't to be seen there";
 }
 
 TEST_F(Orchestrator, AKeyThatOpensADialogIsNoLongerHeld) {

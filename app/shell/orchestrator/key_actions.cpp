@@ -56,7 +56,7 @@ constexpr ToolKey kToolKeys[] = {
     {AppAction::toolPose, AppTool::poseSelect},     {AppAction::cancel, AppTool::select},
 };
 
-RigKeyPress rigKeyOf(const QKeyEvent& event, const OrderedSet<int>& held, AppMode workspace) {
+RigKeyPress rigKeyOf(Qt::Key key, Qt::KeyboardModifiers modifiers, AppMode workspace) {
     const auto arrowOf = [](int key) -> std::optional<DirectionKey> {
         switch (key) {
             case Qt::Key_Left: return DirectionKey::left;
@@ -66,15 +66,11 @@ RigKeyPress rigKeyOf(const QKeyEvent& event, const OrderedSet<int>& held, AppMod
             default: return std::nullopt;
         }
     };
-    const Qt::Key key = logicalKeyOf(event);
-    RigKeyPress press{.label = keyLabel(key),
-                      .arrow = arrowOf(key),
-                      .reverse = bool(event.modifiers() & Qt::ShiftModifier),
-                      .held = {},
-                      .workspace = workspace};
-    for (const int each : held)
-        if (const QString label = keyLabel(Qt::Key(each)); !label.isEmpty()) press.held.push_back(label);
-    return press;
+    return {.label = keyLabel(key),
+            .arrow = arrowOf(key),
+            .reverse = modifiers.testFlag(Qt::ShiftModifier),
+            .held = {},
+            .workspace = workspace};
 }
 
 /// Whether the control with the focus has a use for the key: arrows on a slider, Escape while it is dragged. It says so
@@ -92,51 +88,65 @@ bool isWantedByFocus(const QKeyEvent& press) {
 
 // ---- From the key to its action ----
 
-/// The first step that takes a press keeps it from the others.
 bool AppOrchestrator::handleKey(const QKeyEvent& event) {
-    const int key = logicalKeyOf(event);
     if (event.type() == QEvent::KeyRelease) {
-        if (!event.isAutoRepeat()) handleRelease(event, key);
+        if (!event.isAutoRepeat()) handleRelease(event);
         return false;
     }
     // A held key is one press, whatever the system repeats; a lost mark of repetition must not undo twenty steps.
+    const int key = logicalKeyOf(event);
     const bool isRepeated = event.isAutoRepeat() || heldKeys_.contains(key);
-    heldKeys_.insert(key);
+    if (!isRepeated) heldKeys_.set(key, {.code = event.nativeScanCode()});
+    if (const HeldKey* const held = heldKeys_.get(key); isRepeated && held && held->isTaken) return true;
+    const bool isTaken = handlePress(event, isRepeated);
+    if (isTaken && heldKeys_.contains(key)) heldKeys_.set(key, {.code = event.nativeScanCode(), .isTaken = true});
+    return isTaken;
+}
+
+/// The first step that takes a press keeps it from the others.
+bool AppOrchestrator::handlePress(const QKeyEvent& event, bool isRepeated) {
     if (primaryFocusIsTextInput()) return false;
+    const int key = logicalKeyOf(event);
     if (quickMenu_.anchor() && key == Qt::Key_Escape) {
         quickMenu_.close();
         return true;
     }
     if (QApplication::activeModalWidget() || QApplication::activePopupWidget() || KOverlay::hasKeys()) return false;
-    if (isWantedByFocus(event)) return false;
-    if (isRepeated) {
-        const bool holdsMenu = key == Qt::Key_Tab && (openQuickMenu_.pending() || quickMenu_.anchor());
-        if (holdsMenu) isTabTapped_ = false;
-        return holdsMenu;
-    }
-    if (runCollectKey(event) || runRigKeys(event)) return true;
+    if (!isRepeated && (runCollectKey(event) || runRigKeys(event))) return true;
+    if (isRepeated || isWantedByFocus(event)) return false;
     if (key == Qt::Key_Tab && !(event.modifiers() & ~Qt::KeypadModifier)) {
         openQuickMenu_.request();
-        isTabTapped_ = true;
         return true;
     }
     return runBindings(event) || runDocumentKey(event);
 }
 
+/// The key that was pressed at the place of one that is let go: with another Shift it may have another name now.
+std::optional<int> AppOrchestrator::pressedKeyOf(const QKeyEvent& release) const {
+    if (const quint32 code = release.nativeScanCode())
+        for (const auto& [key, held] : heldKeys_)
+            if (held.code == code) return key;
+    const int key = logicalKeyOf(release);
+    return heldKeys_.contains(key) ? std::optional(key) : std::nullopt;
+}
+
 /// Rigs hear of every key that is let go, whoever took its press.
-void AppOrchestrator::handleRelease(const QKeyEvent& event, int key) {
-    if (!heldKeys_.erase(key)) return;
+void AppOrchestrator::handleRelease(const QKeyEvent& event) {
+    const std::optional<int> pressed = pressedKeyOf(event);
+    if (!pressed) return;
+    const int key = *pressed;
+    heldKeys_.erase(key);
     if (key == Qt::Key_Tab) {
-        // Tapped without a choice it is the Tab of any other program; held, the menu was only looked at.
+        // Without a choice it is the Tab of any other program.
         const bool isUnused = openQuickMenu_.pending() || (quickMenu_.anchor() && !quickMenu_.commit());
         openQuickMenu_.cancel();
         QWidget* const window = QApplication::activeWindow();
-        if (window && isUnused && isTabTapped_) moveFocusInOrder(window, true);
+        if (window && isUnused) moveFocusInOrder(window, true);
     }
     EditorController* const editor = documents_().current();
     if (key == Qt::Key_QuoteLeft && !isCollectLatched_ && editor)
         editor->context().document.part<SelectionCollector>().setActive(false);
-    const RigKeyPress release = rigKeyOf(event, {}, workspace_);
+    const RigKeyPress release = rigKeyOf(Qt::Key(key), event.modifiers(), workspace_);
     for (const auto& each : rigKeys_.released) each(release);
 }
 
@@ -167,7 +177,9 @@ bool AppOrchestrator::runCollectKey(const QKeyEvent& press) {
 /// Key packages, then clips with a hotkey; without Ctrl, Alt and the system's key.
 bool AppOrchestrator::runRigKeys(const QKeyEvent& press) {
     if (press.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) return false;
-    const RigKeyPress key = rigKeyOf(press, heldKeys_, workspace_);
+    RigKeyPress key = rigKeyOf(logicalKeyOf(press), press.modifiers(), workspace_);
+    for (const auto& [held, state] : heldKeys_)
+        if (const QString label = keyLabel(Qt::Key(held)); !label.isEmpty()) key.held.push_back(label);
     bool isTaken = false;
     for (const RigKeys::Take& take : rigKeys_.packages) isTaken |= take(key);
     if (isTaken || workspace_ != AppMode::stage || key.label.isEmpty()) return isTaken;
@@ -216,8 +228,12 @@ void AppOrchestrator::executeAction(AppAction action) {
 /// Also those that open a workspace.
 bool AppOrchestrator::runToolAction(AppAction action) {
     if (EditorController* const editor = documents_().current(); editor && action == AppAction::cancel) {
+        auto& clipping = editor->context().part<ClipTargetEditor>();
+        if (clipping.layer()) {
+            clipping.cancel();
+            return true;
+        }
         editor->tools().cancelEdits();
-        editor->context().part<ClipTargetEditor>().cancel();
     }
     for (const ToolKey& key : kToolKeys) {
         if (key.action != action) continue;
@@ -261,8 +277,10 @@ bool AppOrchestrator::runPanelAction(AppAction action) {
 }
 
 bool AppOrchestrator::runEditAction(AppAction action) {
+    if (workspace_ == AppMode::cloud) return false;  // nobody sees the document there, nor what a key would do to it
     EditorController* const editor = documents_().current();
     if (!editor) return false;
+    if (workspace_ == AppMode::stage && stageEdits_ && stageEdits_(action)) return true;
     const EditorContext& context = editor->context();
     const auto moveSelected = [&](int delta) {
         const std::optional<int> layer = context.document.selection.firstId();
@@ -282,7 +300,7 @@ bool AppOrchestrator::runEditAction(AppAction action) {
         case AppAction::layerPaste: editor->layerEdits().pasteLayers(); return true;
         case AppAction::deleteSelection:
             if (!editor->context().part<DeleteTargetService>().deleteTarget())
-                editor->layerEdits().deleteSelectedLayer();
+                editor->layerEdits().deleteSelectedLayers();
             return true;
         case AppAction::groupLayers: editor->layerEdits().groupLayers(); return true;
         case AppAction::ungroupLayers: editor->layerEdits().ungroupLayers(); return true;
@@ -291,6 +309,7 @@ bool AppOrchestrator::runEditAction(AppAction action) {
                 OrderedSet<int> all;
                 forEachLayer(document->rootLayers, [&](const LayerNode& layer) { all.insert(layer.id); });
                 context.document.selection.setAll(all);
+                editor->context().part<DeleteTargetService>().clear();
             }
             return true;
         default: return false;

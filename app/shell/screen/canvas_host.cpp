@@ -12,10 +12,12 @@
 #include <QPointingDevice>
 
 #include "app/base/guarded.h"
+#include "app/canvas/gl_paint_device.h"
 #include "app/canvas/selection_outline_overlay.h"
 #include "app/engine/context/canvas_marks.h"
 #include "app/engine/context/workspace_port.h"
 #include "app/l10n/canvas_messages.h"
+#include "app/rig/keys/rig_input_state.h"
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/theme/theme_tokens.h"
 #include "app/shell/editor/editor_controller.h"
@@ -140,7 +142,7 @@ void CanvasHost::showChanges() {
 
 void CanvasHost::resizeEvent(QResizeEvent* event) {
     layOutView();
-    QOpenGLWidget::resizeEvent(event);  // paints
+    resizeUnpainted(*this, [&] { QOpenGLWidget::resizeEvent(event); });
 }
 
 void CanvasHost::layOutView() {
@@ -198,8 +200,14 @@ void CanvasHost::mousePressEvent(QMouseEvent* event) {
     });
 }
 
+/// Keys that are held for a direction of the rig have the mouse too.
+bool CanvasHost::steerRig(QPointF position) {
+    const QPointF way = position - std::exchange(pointer_, position);
+    return editor_->context().part<RigInputState>().applyMouseDelta(way);
+}
+
 void CanvasHost::mouseMoveEvent(QMouseEvent* event) {
-    if (!editor_) return;
+    if (!editor_ || steerRig(event->position())) return;
     if (rulers_->isDragging()) return rulers_->move(event->position());
     if (pressed_ == Qt::NoButton) setCursor(rulers_->cursorAt(event->position()).value_or(Qt::ArrowCursor));
     runGuarded("CanvasHost: move", [&] {
@@ -291,7 +299,8 @@ void CanvasHost::paintOverlays() {
     std::vector<CanvasOverlay> overlays;
     for (CanvasTool* tool : shown) overlays.push_back([tool](QPainter& painter) { tool->paint(painter); });
 
-    QPainter painter(this);
+    GlPaintDevice surface(*this);
+    QPainter painter(&surface);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setWorldTransform(view.transform() * QTransform::fromTranslate(view.inset, view.inset));
     paintSelectionOutlineOverlay(painter, editor_->context().document, overlays, !tools.active());

@@ -3,6 +3,7 @@
 #include <memory>
 #include <optional>
 
+#include <QEnterEvent>
 #include <QOpenGLWidget>
 
 #include "app/base/subscription.h"
@@ -33,6 +34,7 @@ private:
     void paintGL() override;
     bool event(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void enterEvent(QEnterEvent* event) override { pointer_ = event->position(); }
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
@@ -44,12 +46,14 @@ private:
     void releasePainter();
     void paintOverlays();
     void setRulers();
+    bool steerRig(QPointF position);
     CanvasPointer pointerOf(const QMouseEvent& event, Qt::MouseButton button) const;
 
     const InputMappingService& bindings_;
     EditorController* editor_ = nullptr;
     Qt::MouseButton pressed_ = Qt::NoButton;  // as the bindings count: right, or left for all others
 
+    QPointF pointer_;
     bool isSecondary_ = false;                // the right one, unless it pans
 
     std::unique_ptr<CanvasRulers> rulers_;

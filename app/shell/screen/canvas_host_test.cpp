@@ -7,6 +7,8 @@
 #include <gtest/gtest.h>
 
 #include "app/base/files.h"
+#include "app/rig/keys/rig_input_state.h"
+#include "app/rig/model/expressions/key_package_list.h"
 #include "app/settings/assets/asset_path_testing.h"
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/theme/theme_tokens.h"
@@ -56,6 +58,22 @@ struct CanvasHostTest : testing::Test {
     Viewport& view = context.viewport;
     CanvasHost host{bindings};
 };
+
+TEST_F(CanvasHostTest, GivesTheMouseToTheKeysThatSteerTheRig) {
+    context.document.part<KeyPackageList>().replaceAll({{.id = "look", .keys = {"j"}, .useDirection = true}});
+    auto& keys = context.part<RigInputState>();
+    const auto moveTo = [&](QPointF at) {
+        QMouseEvent move(QEvent::MouseMove, at, host.mapToGlobal(at), Qt::NoButton, {}, {});
+        QApplication::sendEvent(&host, &move);
+    };
+    moveTo({100, 100});
+    keys.keyDown("j", false);
+    moveTo({250, 100});
+    EXPECT_EQ(keys.directionOf("look"), QPointF(0.5, 0));
+    keys.keyUp("j");
+    moveTo({400, 100});
+    EXPECT_EQ(keys.directionOf("look"), QPointF());
+}
 
 TEST_F(CanvasHostTest, FitsTheDocumentOnceAndKeepsItCentred) {
     EXPECT_DOUBLE_EQ(view.scale(), 0.5);

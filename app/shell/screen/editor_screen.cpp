@@ -1,16 +1,20 @@
 #include "app/shell/screen/editor_screen.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QPainter>
 #include <QTimer>
 
-#include "app/base/log.h"
 #include "app/shell/docks/pop_out_windows.h"
 #include "app/shell/docks/workspace_dock_frame.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/screen/canvas_host.h"
 #include "app/shell/screen/start_page.h"
+#include "app/shell/orchestrator/app_orchestrator.h"
+#include "app/shell/orchestrator/text_focus.h"
 #include "app/shell/tool_rack/tool_rack.h"
-#include "platform/process/process_age.h"
+#include "app/ui/kit/panel_strip.h"
+#include "app/ui/view/slide.h"
 
 namespace quillo {
 
@@ -23,9 +27,13 @@ EditorScreen::EditorScreen(Parts parts)
       canvas_(new CanvasHost(parts.bindings, this)),
       start_(new StartPage(documents_, this)),
       docks_(new WorkspaceDockFrame(parts.docks, *canvas_, *start_, this)),
-      tab_(documents_.listen([this] { showCurrent(); })) {
+      onFirstFrame_(std::move(parts.onFirstFrame)),
+      tab_(documents_.listen([this] { showCurrent(); })),
+      actions_(parts.docks.orchestrator.actionRun().listen([this](AppAction action) { slideRacks(action); })) {
     for (QWidget* const bar : {titleBar_, statusBar_})
         if (bar) bar->setParent(this);
+    for (QWidget* const next : {static_cast<QWidget*>(rack_), static_cast<QWidget*>(docks_), statusBar_})
+        if (next) next->raise();  // Tab goes from the top to the foot
     setAttribute(Qt::WA_OpaquePaintEvent);
     showCurrent();
 }
@@ -41,6 +49,16 @@ void EditorScreen::showCurrent() {
     canvas_->setEditor(&tab->editor);
     docks_->setSession(session);
     windows_.setSession(session);
+}
+
+/// Strips of tools and cards that have no room for all of them show the next half.
+void EditorScreen::slideRacks(AppAction action) {
+    if (action != AppAction::rackLeft && action != AppAction::rackRight) return;
+    for (QAbstractScrollArea* const tools : rack_->findChildren<QAbstractScrollArea*>())
+        slideByHalf(*tools, action == AppAction::rackRight);
+    for (QWidget* const window : QApplication::topLevelWidgets())  // cards may have one of their own
+        for (PanelStrip* const cards : window->findChildren<PanelStrip*>())
+            slideByHalf(*cards, action == AppAction::rackRight);
 }
 
 void EditorScreen::place() {
@@ -65,6 +83,12 @@ void EditorScreen::changeEvent(QEvent* event) {
     QWidget::changeEvent(event);
 }
 
+/// A text field that has nothing to take back lets go of the keys.
+void EditorScreen::keyPressEvent(QKeyEvent* event) {
+    if (event->key() == Qt::Key_Escape) unfocusTextInput();
+    else QWidget::keyPressEvent(event);
+}
+
 void EditorScreen::paintEvent(QPaintEvent*) {
     const ThemeTokens& theme = appThemeTokensOf(this);
     QPainter painter(this);
@@ -73,11 +97,7 @@ void EditorScreen::paintEvent(QPaintEvent*) {
         const QRectF below(0, titleBar_->height(), width(), theme.card.borderWidth);
         painter.fillRect(below, theme.colors.borderSubtle);
     }
-    if (std::exchange(isPainted_, true)) return;
-    const auto logStart = [] {
-        logLine("AppEntry", QStringLiteral("first frame after %1 ms").arg(platform::processAge().count()));
-    };
-    QTimer::singleShot(0, this, logStart);  // the controls are painted too by then
+    if (onFirstFrame_) QTimer::singleShot(0, this, std::exchange(onFirstFrame_, {}));  // the controls are painted too by then
 }
 
 }  // namespace quillo

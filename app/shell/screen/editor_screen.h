@@ -1,9 +1,11 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include <QWidget>
 
+#include "app/base/app_action.h"
 #include "app/base/subscription.h"
 #include "app/shell/docks/dock_panels.h"
 
@@ -25,6 +27,7 @@ public:
         PopOutWindows& windows;
         std::unique_ptr<QWidget> titleBar = {};
         std::unique_ptr<QWidget> statusBar = {};
+        std::function<void()> onFirstFrame = {};
     };
     /// Everything but the two bars outlives the screen.
     explicit EditorScreen(Parts parts);
@@ -34,8 +37,10 @@ private:
     void resizeEvent(QResizeEvent*) override { place(); }
     void changeEvent(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void place();
     void showCurrent();
+    void slideRacks(AppAction action);
 
     TabManager& documents_;
     PopOutWindows& windows_;
@@ -46,9 +51,10 @@ private:
     StartPage* start_;
     WorkspaceDockFrame* docks_;
     int sessions_ = 0;
-    bool isPainted_ = false;
+    std::function<void()> onFirstFrame_;  // none once it was called
     std::weak_ptr<DocumentTab> shown_;
     Subscription tab_;
+    Subscription actions_;
 };
 
 }  // namespace quillo

@@ -6,6 +6,7 @@
 #include "app/l10n/document_messages.h"
 #include "app/settings/assets/asset_path.h"
 #include "app/shell/documents/tab_manager.h"
+#include "app/shell/menus/main_menus.h"
 #include "app/ui/kit/hover_cell.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/text.h"
@@ -31,7 +32,7 @@ protected:
         static const QIcon sign(assetPath(QStringLiteral("quillo-studio.svg")));
         sign.paint(&painter, QRect((width() - kSign) / 2, 0, kSign, kSign));
         TextStyle style = text().bodyPrimary();
-        style.size = 1.6 * theme().typography.titleSize;
+        style.size = 1.4 * theme().typography.titleSize;
         TextBlock(kName, style, 1).paint(painter, QRectF(0, kSign + 10, width(), 30), style.color, Qt::AlignCenter);
     }
 
@@ -44,7 +45,7 @@ private:
 
 View StartPage::build() {
     const ThemeTokens& theme = appThemeTokensOf(this);
-    const auto entry = [&](Icon icon, const QString& label, Task<> (DocumentActions::*run)(), bool leads) {
+    const auto entry = [&](Icon icon, const QString& label, std::function<Task<>()> run, bool leads = false) {
         const auto fill = [this, leads](bool hovered) {
             const ThemeTokens& theme = appThemeTokensOf(this);
             return hovered ? theme.colors.bgHover : leads ? theme.colors.bgElevated : QColor();
@@ -55,19 +56,21 @@ View StartPage::build() {
                        {view<KSizedIcon>({.icon = icon, .color = theme.colors.textSecondary}),
                         view<KText>({.text = label, .style = &TextStyleSet::bodyPrimary}).expand()});
         };
-        return view<KHoverCell>({.label = label, .fillFor = fill, .contentFor = content, .onTap = [this, run] {
-                                     spawn((documents_.*run)(), "StartPage");
-                                 }})
+        return view<KHoverCell>({.label = label, .fillFor = fill, .contentFor = content, .onTap = [run] {
+                                     spawn(run(), "StartPage");
+                                 },
+                                 .radius = theme.sizes.controlRadius})
             .height(theme.sizes.rowSpacious);
     };
     const auto& say = documentMessages();
-    return row({.pack = Align::Center, .align = Align::Center},
+    return row({.pack = Align::Center, .align = Align::Center, .fill = theme.colors.bgCanvas},
                {column({.gap = theme.spacing.xs},
                        {view<StudioSign>(),
                         space(theme.spacing.lg),
-                        entry("plus", say.newProjectTitleDots(), &DocumentActions::newProject, true),
-                        entry("folder-open", say.openProject(), &DocumentActions::openProjects, false),
-                        entry("layers", say.importPsd(), &DocumentActions::importArtwork, false)})
+                        entry("plus", say.newProjectTitleDots(), [this] { return documents_.newProject(); }, true),
+                        entry("folder-open", say.openProject(), [this] { return documents_.openProjects(); }),
+                        entry("layers", say.importPsd(), [this] { return documents_.importArtwork(); }),
+                        entry("images", say.loadPngFolder(), [this] { return importPngFolder(documents_); })})
                     .width(kWidth)});
 }
 

@@ -4,6 +4,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QShortcut>
+#include <QTimer>
 
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
@@ -28,7 +29,7 @@ View TitleBar::build() {
     watch(menus_);
     watch(account_);
     const double margin = theme.card.margin;
-    return row({.padding = {margin, margin, 0, 0}},
+    return row({.padding = {margin, margin, margin, 0}},
                {scrolling(ScrollAxis::Horizontal, row({menuBar(), space(margin),
                                                        view<DocumentTabs>({.documents = &parts_.documents}), spring()}))
                     .expand()
@@ -54,6 +55,12 @@ Views TitleBar::menuBar() {
                                      .onTap = tapped,
                                      .onHoverEnter = pointed,
                                      .onHoverLeave = [this] { menus_.pointerLeft(); },
+                                     .onKey =
+                                         [this] {
+                                             menus_.expand();
+                                             // Its menu opens below the first title, which gets its place first.
+                                             QTimer::singleShot(0, this, [this] { menus_.enterByKey(); });
+                                         },
                                      .open = open}));
     if (!open) return views;
     views.add(space(appThemeTokensOf(this).card.margin));

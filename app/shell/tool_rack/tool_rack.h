@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/base/shell_enums.h"
+#include "app/ui/kit/segmented.h"
 #include "app/ui/view/panel.h"
 
 namespace quillo {
@@ -16,6 +17,11 @@ public:
 
 private:
     View build() override;
+    void resizeEvent(QResizeEvent* event) override;
+    View content();
+    View fitted(View strip);
+    template <class Value>
+    KSegment<Value> segment(Value value, QString label, QString key, QString tooltip = {});
     View workspaces();
     View tools(std::span<const AppTool> tools);
     View rigPanels();
@@ -24,6 +30,10 @@ private:
 
     AppOrchestrator& orchestrator_;
     const InputMappingService& bindings_;
+    std::optional<double> besideLabels_;  // while there is no room for the tools' keys
+    int wishedWidth_ = 0;                 // with them
+    int usedWidth_ = 0;
+    int stripWidth_ = 0;  // of what is being described
 };
 
 }  // namespace quillo

@@ -167,9 +167,9 @@ View StatusBar::savedState(const StatusDocument& document) {
     if (!document.files) return {};
     const DocumentFileState& files = watch(*document.files);
     if (document.isEmpty) return {};
-    const QString state = !files.isModified()      ? commonMessages().saved()
-                          : files.path().isEmpty() ? documentMessages().notSavedYet()
-                                                   : documentMessages().notSaved();
+    const QString state = files.path().isEmpty() ? documentMessages().notSavedYet()
+                          : files.isModified()   ? documentMessages().notSaved()
+                                                 : commonMessages().saved();
     const auto& since = files.isModified() ? files.modifiedAt() : files.savedAt();
     return small(state).tooltip(since ? commonMessages().firstSecondText(state, relativeAgeText(since->toLocalTime()))
                                       : QString());

@@ -65,11 +65,14 @@ TEST(StatusBar, tellsWhatHappensAndWhatItCosts) {
     Shown studio;
     EXPECT_TRUE(studio.shown->says("612 MB"));
     EXPECT_TRUE(studio.shown->says("6.3ms"));
+    EXPECT_TRUE(studio.shown->says("Not saved yet"));
+    studio.files.setPath("Ginkgo.qilproject");
+    ShownPanel::settle();
     EXPECT_TRUE(studio.shown->says("Saved"));
     studio.files.markModified();
     studio.line.show("Grin was mirrored");
     ShownPanel::settle();
-    EXPECT_TRUE(studio.shown->says("Not saved yet"));
+    EXPECT_TRUE(studio.shown->says("Not saved"));
     EXPECT_TRUE(studio.shown->says("Grin was mirrored"));
 
     studio.shown->press("612 MB");

@@ -6,11 +6,13 @@
 
 #include <QWheelEvent>
 
+#include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/motion_messages.h"
 #include "app/l10n/tracker_messages.h"
 #include "app/rig/poses/manual_head_pose.h"
 #include "app/tracker/drive/frame_drive.h"
+#include "app/tracker/library/mocap_library.h"
 
 namespace quillo {
 
@@ -37,6 +39,7 @@ MocapPointCloudView::MocapPointCloudView(EditorContext& session, Shows shows)
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Expanding);
     setAttribute(Qt::WA_OpaquePaintEvent);
     listeners_.listen(mocap_, [this] { follow(); });
+    listeners_.listen(session.document.part<MocapLibrary>(), [this] { showWhetherEmpty(); });
     listeners_.listen(mocap_.revision(), [this] {
         pan_ = {};
         needsFit_ = true;
@@ -59,9 +62,11 @@ void MocapPointCloudView::follow() {
 
 void MocapPointCloudView::showWhetherEmpty() {
     const bool isLive = mocap_.mode() == MocapSourceMode::live;
+    const bool hasClips = !session_.document.part<MocapLibrary>().data().recordings.empty();
     empty_->setProps({.icon = isLive ? Icon("camera") : Icon("film"),
-                      .message = isLive ? trackerMessages().nothingCapturedYet()
-                                        : motionMessages().noClipsLoadedLoadMocapRecordingsFirst()});
+                      .message = isLive     ? trackerMessages().nothingCapturedYet()
+                                 : hasClips ? trackerMessages().chooseAClipToShowIt()
+                                            : motionMessages().noClipsLoadedLoadMocapRecordingsFirst()});
     if (empty_->isHidden() == hasFace()) return;
     empty_->setVisible(!hasFace());
     update();

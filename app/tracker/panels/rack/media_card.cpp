@@ -43,10 +43,13 @@ View action(QString label, Callback<void()> onTap, bool isEnabled = true) {
 // ---- What drives the face ----
 
 MediaInfoSection::MediaInfoSection(EditorContext& session)
-    : link_(session.part<PhoneLinkService>()), mocap_(session.part<MocapController>()) {}
+    : link_(session.part<PhoneLinkService>()),
+      mocap_(session.part<MocapController>()),
+      library_(session.document.part<MocapLibrary>()) {}
 
 View MediaInfoSection::build() {
     watch(link_);
+    watch(library_);
     watch(mocap_.state());
     Views rows;
     const PhoneLinkService::State phone = link_.state();
@@ -67,7 +70,8 @@ View MediaInfoSection::build() {
             rows.add(value(trackerMessages().playback(), trackerMessages().streamed()));
     }
     if (rows.empty())
-        rows.add(view<KText>({.text = motionMessages().noClipsLoadedLoadMocapRecordingsFirst(),
+        rows.add(view<KText>({.text = library_.data().recordings.empty() ? motionMessages().noClipsLoadedLoadMocapRecordingsFirst()
+                                                                         : trackerMessages().chooseAClipToShowIt(),
                               .style = &TextStyleSet::smallMuted,
                               .maxLines = 0}));
     return column(std::move(rows));

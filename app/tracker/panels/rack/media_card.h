@@ -21,6 +21,7 @@ protected:
 private:
     PhoneLinkService& link_;
     MocapController& mocap_;
+    MocapLibrary& library_;
 };
 
 /// Files with takes, snapshots and captured keyframes.

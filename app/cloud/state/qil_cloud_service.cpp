@@ -24,21 +24,25 @@ QilCloudService::QilCloudService(const Inputs& inputs)
 
 // ---- How calls run ----
 
-void QilCloudService::begin(CloudCall how) {
-    if (how == CloudCall::silent) return;
+int QilCloudService::begin(CloudCall how) {
+    const int errorsBefore = errors_;
+    if (how == CloudCall::silent) return errorsBefore;
     ++shownCalls_;
     notifyListeners();
+    return errorsBefore;
 }
 
-/// A call of an earlier sign-in ends unseen: clear() has put everything in order.
-void QilCloudService::end(int signIn, CloudCall how, std::exception_ptr failure) {
+/// A call of an earlier sign-in ends unseen: clear() has put everything in order. What went wrong beside a call that went
+/// well stays in view.
+void QilCloudService::end(int signIn, CloudCall how, int errorsBefore, std::exception_ptr failure) {
     if (signIn != with_.account.signInNumber()) return;
     const bool isSilent = how == CloudCall::silent;
     if (failure) {
+        ++errors_;
         lastError_ = cloudErrorText(failure);
         isErrorSilent_ = isSilent;
         logLine("QilCloudService", errorText(failure));
-    } else if (!isSilent || isErrorSilent_) {
+    } else if (errorsBefore == errors_ && (!isSilent || isErrorSilent_)) {
         lastError_.clear();
     }
     if (!isSilent) --shownCalls_;

@@ -173,8 +173,9 @@ private:
     template <class T>
     Task<T> still(Task<T> task);
 
-    void begin(CloudCall how);
-    void end(int signIn, CloudCall how, std::exception_ptr failure);
+    /// Answers how many errors there were until now.
+    int begin(CloudCall how);
+    void end(int signIn, CloudCall how, int errorsBefore, std::exception_ptr failure);
     void onAccountChanged();
     void clear();
     void refreshOnEvent(const QString& kind, Task<> (QilCloudService::*run)());
@@ -214,6 +215,7 @@ private:
     int shownCalls_ = 0;  // now under way
     QString lastError_;
     bool isErrorSilent_ = false;  // a silent call set it
+    int errors_ = 0;
     int signIn_ = 0;
     std::set<QString> loadingThumbnails_;
     std::vector<std::unique_ptr<EventRefresh>> eventRefreshes_;
@@ -229,7 +231,7 @@ template <class T>
 Task<std::optional<T>> QilCloudService::runTask(Task<T> task, CloudCall how) {
     const WeakGuard alive = guard_.watch();
     const int signIn = with_.account.signInNumber();
-    begin(how);
+    const int errorsBefore = begin(how);
     std::optional<T> value;
     std::exception_ptr failure;
     try {
@@ -238,7 +240,7 @@ Task<std::optional<T>> QilCloudService::runTask(Task<T> task, CloudCall how) {
         failure = std::current_exception();
     }
     if (!alive) co_return std::nullopt;
-    end(signIn, how, failure);
+    end(signIn, how, errorsBefore, failure);
     co_return value;
 }
 

@@ -111,15 +111,21 @@ bool StageHistory::run(const Step& step, bool forwards) {
     return true;
 }
 
+/// The newest step that still makes sense, which goes from one list to the other.
+bool StageHistory::runNewest(std::vector<Step>& from, std::vector<Step>& to, bool forwards) {
+    while (!from.empty()) {
+        Step step = std::move(from.back());
+        from.pop_back();
+        if (!run(step, forwards)) continue;
+        to.push_back(std::move(step));
+        return true;
+    }
+    return false;
+}
+
 void StageHistory::undo() {
     settle();
-    while (!undo_.empty()) {
-        Step step = std::move(undo_.back());
-        undo_.pop_back();
-        if (!run(step, false)) continue;
-        redo_.push_back(std::move(step));
-        return;
-    }
+    if (runNewest(undo_, redo_, false)) return;
     EditorSession* const front = scene_.currentDocument();
     const DocumentCommand* const command = front ? newestOf(front->context().commands.undoList()) : nullptr;
     if (!command) return;
@@ -129,13 +135,7 @@ void StageHistory::undo() {
 
 void StageHistory::redo() {
     settle();
-    while (!redo_.empty()) {
-        Step step = std::move(redo_.back());
-        redo_.pop_back();
-        if (!run(step, true)) continue;
-        undo_.push_back(std::move(step));
-        return;
-    }
+    if (runNewest(redo_, undo_, true)) return;
     if (EditorSession* const front = scene_.currentDocument()) front->context().commands.redo();
 }
 

@@ -51,6 +51,7 @@ private:
     void record(Step step);
     void followDocuments();
     void onCommands(EditorSession& session);
+    bool runNewest(std::vector<Step>& from, std::vector<Step>& to, bool forwards);
     bool run(const Step& step, bool forwards);
 
     StageScene& scene_;

@@ -1,8 +1,10 @@
 // play_rig FILE: plays all that an exported runtime model holds, head turns, expressions, keys and clips, one after the
 // other, and prints what each moves, shows and hides.
-// play_rig FILE LAYER: plays the first clip, then turns the head, and prints how far that layer is away from rest.
+// play_rig FILE LAYER: plays the first clip and prints how far that layer moves; then turns the head aside and back, and
+// prints how the point of the layer that swings most comes to rest.
 #include <math.h>
 #include <stdio.h>
+#include <stdlib.h>
 #include <string.h>
 
 #include "native/rigbridge.h"
@@ -98,26 +100,69 @@ static int32_t layerNamed(CoreModel* model, const char* name) {
     return -1;
 }
 
-// Ten times a second.
-static int printMoves(CoreModel* model, int32_t layer, float seconds) {
-    const int frames = (int)(60 * seconds);
-    for (int frame = 0; frame < frames; frame += 6) {
-        if (!playFrames(model, 6)) return 0;
+enum { kStep = 6 };  // frames from one printed number to the next
+
+static int printClip(CoreModel* model, int32_t layer, const char* clip) {
+    const int frames = (int)(60 * (Core_ClipDurationMs(model, clip) / 1000 + 0.2f));
+    if (Core_PlayClip(model, clip, 1, 0, 0, 0, NULL, 0) != kCoreOk) return 0;
+    printf("%s:", Core_ClipName(model, clip));
+    for (int frame = 0; frame < frames; frame += kStep) {
+        if (!playFrames(model, kStep)) return 0;
         printf(" %.1f", furthestMove(model, layer));
     }
     printf("\n");
     return 1;
 }
 
-static int playLayer(CoreModel* model, int32_t layer) {
-    const char* clip = Core_ClipCount(model) ? Core_ClipId(model, 0) : NULL;
-    if (clip) {
-        printf("%s:", Core_ClipName(model, clip));
-        if (Core_PlayClip(model, clip, 1, 0, 0, 0, NULL, 0) != kCoreOk) return 0;
-        if (!printMoves(model, layer, Core_ClipDurationMs(model, clip) / 1000 + 0.2f)) return 0;
+// In a fifth of a second: what hangs on the head swings when it turns, and is only set down where it jumps.
+static int moveHead(CoreModel* model, float from, float to) {
+    enum { kFrames = 12 };
+    for (int i = 1; i <= kFrames; ++i) {
+        const float yaw = from + (to - from) * (float)i / kFrames;
+        if (Core_SetHeadDirection(model, yaw, 0, 0) != kCoreOk || !playFrames(model, 1)) return 0;
     }
+    return 1;
+}
+
+// The vertex that is now furthest from where it settles; -1 when there is none.
+static int32_t findSwingingVertex(CoreModel* model, int32_t layer) {
+    int32_t count = 0, found = -1;
+    const float* place = Core_LayerVertices(model, layer, &count);
+    const size_t size = 2 * sizeof(float) * (size_t)count;
+    float* const before = place && count > 0 ? malloc(size) : NULL;
+    if (!before) return -1;
+    memcpy(before, place, size);
+    if (playFrames(model, 4 * kSettled)) {
+        float most = -1;
+        place = Core_LayerVertices(model, layer, &count);
+        for (int32_t i = 0; i < count; ++i) {
+            if (fabsf(place[2 * i] - before[2 * i]) <= most) continue;
+            most = fabsf(place[2 * i] - before[2 * i]);
+            found = i;
+        }
+    }
+    free(before);
+    return found;
+}
+
+static int printTurn(CoreModel* model, int32_t layer) {
+    if (!moveHead(model, 0, 1)) return 0;
+    const int32_t vertex = findSwingingVertex(model, layer);
+    if (vertex < 0 || !moveHead(model, 1, 0)) return 0;
     printf("head:");
-    return Core_SetHeadDirection(model, 0.35f, 0, 0) == kCoreOk && printMoves(model, layer, 4);
+    for (int frame = 0; frame < 4 * kSettled; frame += kStep) {
+        int32_t count = 0;
+        printf(" %.1f", Core_LayerVertices(model, layer, &count)[2 * vertex] -
+                            Core_LayerRestVertices(model, layer, &count)[2 * vertex]);
+        if (!playFrames(model, kStep)) return 0;
+    }
+    printf("\n");
+    return 1;
+}
+
+static int playLayer(CoreModel* model, int32_t layer) {
+    if (Core_ClipCount(model) && !printClip(model, layer, Core_ClipId(model, 0))) return 0;
+    return printTurn(model, layer);
 }
 
 static int playAll(CoreModel* model) {

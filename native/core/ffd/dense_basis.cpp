@@ -9,16 +9,8 @@
 #include <utility>
 
 #include "native/core/ffd/sample_fit.h"
+#include "native/core/ffd/vectors.h"
 #include "native/core/pool/worker_pool.h"
-
-// The hot loops are built twice, for processors with 256-bit vectors and for all others. Both do the
-// same operations in the same order, so results don't depend on the machine. (Sanitizers can't run the
-// choice, which the dynamic linker makes before they are ready.)
-#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
-#define QUILLO_VECTORS __attribute__((target_clones("avx2", "default")))
-#else
-#define QUILLO_VECTORS
-#endif
 
 namespace Vantor::Core {
 
@@ -31,6 +23,13 @@ constexpr std::int32_t kChunks = 8;
 
 using Lanes [[gnu::vector_size(32)]] = float;
 constexpr std::int32_t kLanes = 8;
+
+// For weights, which are needed twice, for x and for y. Without the fence, which is no instruction, the compiler has them
+// read from memory both times, and that takes longer than the sums.
+inline void readOnce(const float* weights, Lanes& lanes) {
+    std::memcpy(&lanes, weights, sizeof lanes);
+    std::atomic_signal_fence(std::memory_order_acquire);
+}
 
 // Vertices are worked on in blocks, whose sums stay in the nearest cache while the columns pass by.
 constexpr std::int32_t kBlock = 2048;
@@ -56,10 +55,21 @@ struct MovedColumns {
 // Adds these columns. `next` come after them: fetched meanwhile, or each would begin with a wait for memory.
 QUILLO_VECTORS void addColumns(const MovedColumns& columns, const MovedColumns& next, float* x, float* y,
                                std::int32_t count) {
+    // In registers: for all that the compiler knows, the sums that are written could lie in `columns`.
+    const float *weights[kColumns], *nextWeights[kColumns];
+    Lanes dx[kColumns], dy[kColumns];
+#pragma GCC unroll 4
+    for (std::int32_t c = 0; c < kColumns; ++c) {
+        weights[c] = columns.weights[c];
+        nextWeights[c] = next.weights[c];
+        dx[c] = Lanes{} + columns.dx[c];
+        dy[c] = Lanes{} + columns.dy[c];
+    }
     constexpr std::int32_t kStep = 2 * kLanes;  // a cache line
     std::int32_t v = 0;
     for (; v + kStep <= count; v += kStep) {
-        for (const float* const weights : next.weights) __builtin_prefetch(weights + v);
+#pragma GCC unroll 4
+        for (std::int32_t c = 0; c < kColumns; ++c) __builtin_prefetch(nextWeights[c] + v);
 #pragma GCC unroll 2
         for (std::int32_t k = v; k < v + kStep; k += kLanes) {
             Lanes sumX, sumY;
@@ -68,9 +78,9 @@ QUILLO_VECTORS void addColumns(const MovedColumns& columns, const MovedColumns& 
 #pragma GCC unroll 4
             for (std::int32_t c = 0; c < kColumns; ++c) {
                 Lanes part;
-                std::memcpy(&part, columns.weights[c] + k, sizeof part);
-                sumX += columns.dx[c] * part;
-                sumY += columns.dy[c] * part;
+                readOnce(weights[c] + k, part);
+                sumX += dx[c] * part;
+                sumY += dy[c] * part;
             }
             std::memcpy(x + k, &sumX, sizeof sumX);
             std::memcpy(y + k, &sumY, sizeof sumY);
@@ -161,11 +171,12 @@ QUILLO_VECTORS void dotColumns(const float* const columns[kColumns], const float
 #pragma GCC unroll 4
             for (std::int32_t c = 0; c < kColumns; ++c) {
                 Lanes weights;
-                std::memcpy(&weights, columns[c] + v, sizeof weights);
+                readOnce(columns[c] + v, weights);
                 sumX[c] += partX * weights;
                 sumY[c] += partY * weights;
             }
         }
+#pragma GCC unroll 4
         for (std::int32_t c = 0; c < kColumns; ++c) {
             for (std::int32_t k = v; k < end; ++k) {
                 sumX[c][0] += x[k] * columns[c][k];

@@ -5,14 +5,8 @@
 #include <cstring>
 #include <vector>
 
+#include "native/core/ffd/vectors.h"
 #include "native/core/pool/worker_pool.h"
-
-// Built twice, for processors with 256-bit vectors and for all others, with the same result.
-#if defined(__x86_64__) && !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)
-#define QUILLO_FIT_VECTORS __attribute__((target_clones("avx2", "default")))
-#else
-#define QUILLO_FIT_VECTORS
-#endif
 
 namespace Vantor::Core {
 
@@ -25,7 +19,7 @@ constexpr int kTileRows = 4;     // of a tile of dot products; its sums stay in 
 constexpr int kTileColumns = 2;
 
 // The dot products of kTileRows rows with kTileColumns others, all of kFitBlock floats.
-QUILLO_FIT_VECTORS void dotTile(const float* rows, const float* columns, float* products) {
+QUILLO_VECTORS void dotTile(const float* rows, const float* columns, float* products) {
     FitLanes sums[kTileRows][kTileColumns] = {};
     for (int k = 0; k < kFitBlock; k += kFitLanes) {
         FitLanes right[kTileColumns];

@@ -33,9 +33,9 @@ WorkerPool& workerPool() {
     return pool;
 }
 
-void WorkerPool::runJob(std::int32_t count, Job job) {
-    if (count <= 0) return;
-    if (count == 1) {
+void WorkerPool::runJob(const Job& job) {
+    if (job.count <= 0) return;
+    if (job.count == 1) {
         job.call(job.callable, 0);
         return;
     }
@@ -43,7 +43,7 @@ void WorkerPool::runJob(std::int32_t count, Job job) {
     std::exception_ptr failure;
     // The flag comes first: a thread must not try a lock that it holds.
     if (insideJob || !busy_.try_lock()) {
-        for (std::int32_t i = 0; i < count; ++i) {
+        for (std::int32_t i = 0; i < job.count; ++i) {
             try {
                 job.call(job.callable, i);
             } catch (...) {
@@ -56,10 +56,11 @@ void WorkerPool::runJob(std::int32_t count, Job job) {
         startThreads();
         callable_ = job.callable;
         call_ = job.call;
-        unfinished_ = count;
+        count_ = job.count;
+        unfinished_ = job.count;
         {
             const std::lock_guard lock(mutex_);
-            unclaimed_ = std::uint64_t{++jobNumber_} << 32 | static_cast<std::uint32_t>(count);
+            unclaimed_ = std::uint64_t{++jobNumber_} << 32 | static_cast<std::uint32_t>(job.count);
         }
         jobPublished_.notify_all();
         runItems();
@@ -105,10 +106,10 @@ void WorkerPool::workUntilProcessEnds() {
 void WorkerPool::runItems() {
     std::uint64_t unclaimed = unclaimed_;
     while (const auto left = static_cast<std::uint32_t>(unclaimed)) {
-        const Job job{callable_, call_};
+        const Job job{callable_, call_, count_};
         if (!unclaimed_.compare_exchange_weak(unclaimed, unclaimed - 1)) continue;
         try {
-            job.call(job.callable, static_cast<std::int32_t>(left - 1));
+            job.call(job.callable, job.count - static_cast<std::int32_t>(left));
         } catch (...) {
             const std::lock_guard lock(failureMutex_);
             if (!failure_) failure_ = std::current_exception();

@@ -8,6 +8,7 @@
 #include <exception>
 #include <memory>
 #include <mutex>
+#include <thread>
 #include <type_traits>
 
 namespace Vantor::Core {
@@ -21,17 +22,23 @@ constexpr std::int32_t poolThreadsFor(unsigned processors) {
 
 class WorkerPool {
 public:
-    // Calls item(i) exactly once for every i in [0, count), in no promised order, and returns when
-    // every call has. Items may call `run` themselves. When items throw, the others still run, and
-    // the first exception caught is thrown on to the caller.
+    // Calls item(i) exactly once for every i in [0, count) and returns when every call has. Items are begun in
+    // their order, so one may wait (see `waitUntil`) for what those before it do. Items may call `run`
+    // themselves. When items throw, the others still run, and the first exception caught is thrown on to the caller.
     //
     // The pool runs one job at a time and makes nobody wait: a second caller, or an item that calls
     // `run`, does its items on its own thread.
     template <class Item>
     void run(std::int32_t count, Item&& item) {
         using Callable = std::remove_reference_t<Item>;
-        runJob(count, {const_cast<void*>(static_cast<const void*>(std::addressof(item))),
-                       [](void* callable, std::int32_t i) { (*static_cast<Callable*>(callable))(i); }});
+        runJob({const_cast<void*>(static_cast<const void*>(std::addressof(item))),
+                [](void* callable, std::int32_t i) { (*static_cast<Callable*>(callable))(i); }, count});
+    }
+
+    // For an item that needs what an earlier one has yet to finish.
+    template <class Condition>
+    static void waitUntil(Condition&& condition) {
+        while (!condition()) std::this_thread::yield();
     }
 
     // 0 until the first job that needed the threads.
@@ -43,12 +50,13 @@ private:
     struct Job {
         void* callable = nullptr;
         void (*call)(void* callable, std::int32_t index) = nullptr;
+        std::int32_t count = 0;
     };
 
     WorkerPool() = default;
     ~WorkerPool() = delete;  // its threads use it until the process ends
 
-    void runJob(std::int32_t count, Job job);
+    void runJob(const Job& job);
     void startThreads();
     void workUntilProcessEnds();
     void runItems();
@@ -62,6 +70,7 @@ private:
     std::atomic<std::uint64_t> unclaimed_ = 0;
     std::atomic<void*> callable_ = nullptr;
     std::atomic<void (*)(void*, std::int32_t)> call_ = nullptr;
+    std::atomic<std::int32_t> count_ = 0;
     std::atomic<std::int32_t> unfinished_ = 0;
 
     std::mutex failureMutex_;  // the caller reads it when all items are finished, without

@@ -52,6 +52,20 @@ TEST(WorkerPool, SpreadsItemsOverThreads) {
     EXPECT_TRUE(met);
 }
 
+// On the pool's threads, and one after another in a job within a job.
+TEST(WorkerPool, ItemsMayWaitForThoseBeforeThem) {
+    const auto runChain = [] {
+        std::vector<std::atomic<bool>> done(200);
+        workerPool().run(200, [&](int i) {
+            WorkerPool::waitUntil([&] { return i < 3 || done[i - 3]; });
+            done[i] = true;
+        });
+        for (auto& each : done) EXPECT_TRUE(each);
+    };
+    for (int round = 0; round < 50; ++round) runChain();
+    workerPool().run(8, [&](int) { runChain(); });
+}
+
 TEST(WorkerPool, ItemsMayRunJobsOfTheirOwn) {
     std::vector<std::atomic<int>> calls(20 * 30);
     workerPool().run(20, [&](int outer) {

@@ -12,6 +12,7 @@ PhysicsBodyState::PhysicsBodyState(PhysicsRecord from)
 void PhysicsBodyState::continueFrom(const PhysicsBodyState& before) {
     if (before.body.nodeCount() != body.nodeCount()) return;
     strength = before.strength;
+    steps = before.steps;
     offsets = before.offsets;
     body.continueFrom(before.body);
 }

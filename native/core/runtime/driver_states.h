@@ -7,6 +7,7 @@
 #include "native/core/clip/clip_sampler.h"
 #include "native/core/pose/pose_model.h"
 #include "native/core/reader/model_data.h"
+#include "native/core/softbody/even_steps.h"
 #include "native/core/softbody/xpbd_body.h"
 
 namespace Vantor::Core {
@@ -79,6 +80,7 @@ struct PhysicsBodyState {
 
     PhysicsRecord record;
     XpbdBody body;
+    EvenSteps steps;
     float strength = 1;
     PointList targets;  // of each node, this frame
     PointList offsets;  // of each node from its target, at full strength

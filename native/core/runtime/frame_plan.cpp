@@ -125,6 +125,7 @@ void RuntimeModel::buildFramePlan() {
                                  child == childOf.end() ? nullptr : child->second});
         if (layer->movesAlone()) plan_->ownLayers.push_back(layer);
     }
+    planSwings();
 }
 
 void RuntimeModel::planDrivers() {
@@ -246,6 +247,41 @@ void RuntimeModel::planMembers() {
             LayerState* const member = findLayer(binding->member);
             if (!member->ridesOnParents()) unified.members.push_back({member, &all});
         }
+}
+
+// Again whenever the bodies are others. What has no plan yet, should this fail, is moved without physics.
+void RuntimeModel::planSwings() {
+    plan_->swings.clear();
+    for (auto& [id, layer] : layerStates_) layer.evaluatedWithPhysics = false;
+
+    std::map<LayerId, SwingPlan> swings;
+    // One that swings at the moment has to come to rest, even if nothing moves it any more.
+    for (auto& [id, layer] : layerStates_)
+        if (layer.physicsActive) swings[id].layer = &layer;
+    for (std::size_t i = 0; i < physicsBodies_.size(); ++i) {
+        const PhysicsRecord& record = physicsBodies_[i].record;
+        if (!record.enabled) continue;
+        for (std::size_t node = 0; node < record.nodes.size(); ++node) {
+            const auto pull = [&](LayerId id, std::int32_t cageNode) {
+                LayerState* const layer = findLayer(id);
+                if (!layer || !layer->hasNode(cageNode)) return;
+                SwingPlan& swing = swings[id];
+                swing.layer = layer;
+                swing.pulls.push_back({static_cast<std::int32_t>(i), static_cast<std::int32_t>(node), cageNode});
+            };
+            if (record.nodes[node].ownerLayer >= 0) pull(record.nodes[node].ownerLayer, record.nodes[node].ownerCp);
+            for (const PhysicsBound& bound : record.nodes[node].bound) pull(bound.layer, bound.cp);
+        }
+    }
+    for (auto& [id, swing] : swings) {
+        LayerState& layer = *swing.layer;
+        swing.sum.resize(layer.ownDeltas.size());
+        swing.alone = layer.ownerUnifiedId < 0 && !layer.ridesOnParents();
+        plan_->swings.push_back(std::move(swing));
+        layer.evaluatedWithPhysics = layer.movesAlone() && !layer.isMember && layer.memberBindings.empty();
+    }
+    for (const ChildPlan& child : plan_->children)
+        for (LayerState* const parent : child.parents) parent->evaluatedWithPhysics = false;
 }
 
 }  // namespace Vantor::Core

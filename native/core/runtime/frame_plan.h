@@ -80,6 +80,21 @@ struct UnifiedPlan {
     bool changed = false;             // in this frame, by its own drivers
 };
 
+// A layer whose cage is moved by soft bodies.
+struct SwingPlan {
+    // A node of a body takes a node of the cage along.
+    struct Pull {
+        std::int32_t body = 0;
+        std::int32_t node = 0;
+        std::int32_t cageNode = 0;
+    };
+
+    LayerState* layer = nullptr;
+    std::vector<Pull> pulls;  // one body after another
+    PointList sum;            // what they add to the cage
+    bool alone = true;        // it neither follows nor rides on another layer
+};
+
 // What physics may move, directly or through others.
 struct ShapePlan {
     LayerState* layer = nullptr;
@@ -108,6 +123,7 @@ struct FramePlan {
     std::vector<ChildBatch> batches;  // parents before those that ride on them
     std::vector<UnifiedPlan> unifiedLayers;
     std::map<LayerId, std::vector<const UnifiedPlan*>> unifiedLayersOf;  // by member
+    std::vector<SwingPlan> swings;
     std::vector<ShapePlan> shapes;                                       // in evaluation order
 };
 

@@ -86,6 +86,7 @@ struct LayerState {
 
     PointList physicsOffsets;
     bool physicsActive = false;
+    bool evaluatedWithPhysics = false;  // nobody needs its vertices before
     std::int32_t physicsVersion = 0;
     PointList totalDeltas;  // ownDeltas and physicsOffsets
     std::int32_t totalDeltasOwnVersion = -1;
@@ -125,6 +126,7 @@ struct LayerState {
     bool isMember = false;
 
     std::int32_t nodeCount() const { return record ? record->cageNodeCount() : 0; }
+    bool hasNode(std::int32_t node) const { return node >= 0 && node < nodeCount(); }
     std::int32_t vertexCount() const { return record ? record->vertexCount() : 0; }
     bool ridesOnParents() const { return !transportParents.empty(); }
     // Nothing but its own cage does.

@@ -173,6 +173,7 @@ bool RuntimeModel::setPhysics(LayerId id, std::span<const std::uint8_t> payload)
     physicsBodies_.reserve(physicsBodies_.size() + added.size());
     std::erase_if(physicsBodies_, [&](const PhysicsBodyState& body) { return body.record.layer == id; });
     std::move(added.begin(), added.end(), std::back_inserter(physicsBodies_));
+    planSwings();
     return true;
 }
 

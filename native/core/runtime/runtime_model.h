@@ -31,6 +31,7 @@ struct ChildPlan;
 struct FramePlan;
 struct MemberPlan;
 struct ShapePlan;
+struct SwingPlan;
 struct UnifiedPlan;
 
 enum class KernelPush { stored = 0, mismatch = 1, noFit = 2 };
@@ -188,6 +189,7 @@ private:
     void planDrivers();
     void planChildren();
     void planMembers();
+    void planSwings();
 
     // The stages of a frame, in this order.
     void easeParameters(float dtMs);
@@ -201,7 +203,6 @@ private:
     void composeChildren();
     void followMembers();
     void stepPhysics(float dt);
-    void spreadPhysics();
     void shapeLayers();
     void collectChanges();
 
@@ -238,7 +239,9 @@ private:
     void takePoseLooks(const ChildPlan& child);
     bool moveMember(const LayerState& unified, LayerState& member);
     void fitSiblings(const UnifiedPlan& unified, const MemberPlan& binding);
+    void stepBody(PhysicsBodyState& body, float dt);
     void aimPhysicsBody(PhysicsBodyState& body, const LayerState& layer);
+    void swingCage(SwingPlan& swing);
     void shapeLayer(const ShapePlan& shape);
     void carryPhysics(const ChildPlan& child);
 
@@ -296,7 +299,6 @@ private:
     std::vector<LayerCost> pendingLayerCosts_;
 
     std::unique_ptr<FramePlan> plan_;
-    std::map<LayerId, PointList> physicsSums_;  // of what all bodies add to each layer's cage
 
     // Room for the stages of a frame.
     std::vector<LayerId> touchedLayers_;

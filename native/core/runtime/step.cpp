@@ -22,10 +22,7 @@ void RuntimeModel::step(float dt) {
     evaluateOwn();
     composeChildren();
     followMembers();
-    if (physicsEnabled_) {
-        if (dt > 0) stepPhysics(dt);
-        spreadPhysics();
-    }
+    stepPhysics(dt);
     shapeLayers();
     collectChanges();
 }
@@ -66,7 +63,7 @@ void RuntimeModel::mixLayers() {
     workerPool().run(count, [&](std::int32_t i) {
         LayerState& layer = *movedLayers_[i];
         mixLayer(layer);
-        if (count == 1 || !layer.movesAlone() || !layer.cageMoved()) return;
+        if (count == 1 || !layer.movesAlone() || !layer.cageMoved() || layer.evaluatedWithPhysics) return;
         const CostTimer timer(layer, kCostOwn);
         evaluateLayer(layer, true);
     });
@@ -97,7 +94,7 @@ void RuntimeModel::updateAppearance(LayerState& layer) {
 void RuntimeModel::evaluateOwn() {
     movedLayers_.clear();
     for (LayerState* const layer : plan_->ownLayers)
-        if (layer->cageMoved()) movedLayers_.push_back(layer);
+        if (layer->cageMoved() && !layer->evaluatedWithPhysics) movedLayers_.push_back(layer);
     evaluateLayers(movedLayers_, kCostOwn);
 }
 

@@ -91,12 +91,13 @@ BENCHMARK(layersMove)
     ->UseManualTime();
 
 void layersMoveAndCarryOthers(benchmark::State& state) {
-    ModelData rig = largeRig(100);
-    addExpression(rig, 100);
+    const auto layers = static_cast<int>(state.range(0));
+    ModelData rig = largeRig(layers);
+    addExpression(rig, layers);
     addTransport(rig);
-    moves(state, rig, 100);
+    moves(state, rig, layers);
 }
-BENCHMARK(layersMoveAndCarryOthers)->UseManualTime();
+BENCHMARK(layersMoveAndCarryOthers)->ArgName("layers")->Arg(100)->Arg(1000)->UseManualTime();
 
 // An expression is held, and nothing moves.
 void nothingChanges(benchmark::State& state) {

@@ -1,7 +1,8 @@
 // The last stages that move anything: soft bodies swing after the cages that they hang on, and what they add is
 // carried on to members and to the layers that ride on them.
 #include <algorithm>
-#include <bit>
+#include <atomic>
+#include <utility>
 
 #include "native/core/engine/live_engine.h"
 #include "native/core/plane/plane.h"
@@ -12,26 +13,54 @@
 namespace Vantor::Core {
 namespace {
 
-bool holdsNode(const LayerState& layer, std::int32_t node) { return node >= 0 && node < layer.nodeCount(); }
-
 // From one layer's pixels to another's.
 Affine2 between(const LayerState& from, const LayerState& to) {
     return Affine2::from(composePlacements(from.placement, to.placementInverse).data());
 }
 
+// At the end of its scope, so that nobody waits for ever for one who failed.
+struct CountDown {
+    std::atomic<std::int32_t>& left;
+    ~CountDown() { --left; }
+};
+
 }  // namespace
 
 // --- Bodies ---------------------------------------------------------------------------------------
 
+// One thread does all for a layer, while it is at hand; what it waits for is that the bodies have moved.
 void RuntimeModel::stepPhysics(float dt) {
-    workerPool().run(static_cast<std::int32_t>(physicsBodies_.size()), [&](std::int32_t i) {
-        PhysicsBodyState& body = physicsBodies_[i];
-        const LayerState* const layer = findLayer(body.record.layer);
-        if (!body.record.enabled || !layer) return;
-        aimPhysicsBody(body, *layer);
-        body.body.setExternalAcceleration({windX_, windY_});
-        if (body.body.stepTargets(dt, body.targets.data())) body.body.displacements(body.offsets.data());
+    std::vector<SwingPlan>& swings = plan_->swings;
+    const auto bodies = static_cast<std::int32_t>(physicsEnabled_ && dt > 0 ? physicsBodies_.size() : 0);
+    const auto count = bodies + static_cast<std::int32_t>(swings.size());
+    std::atomic<std::int32_t> unfinished = bodies;
+    workerPool().run(count, [&](std::int32_t i) {
+        if (i < bodies) {
+            const CountDown whenStepped{unfinished};
+            stepBody(physicsBodies_[i], dt);
+            return;
+        }
+        SwingPlan& swing = swings[i - bodies];
+        LayerState& layer = *swing.layer;
+        if (layer.evaluatedWithPhysics && layer.cageMoved()) {
+            const CostTimer timer(layer, kCostOwn);
+            evaluateLayer(layer, count > 1);
+        }
+        WorkerPool::waitUntil([&] { return unfinished == 0; });
+        if (physicsEnabled_) swingCage(swing);
+        if (!swing.alone || !layer.physicsActive) return;
+        shapeLayer({.layer = &layer});
+        if (layer.rigDirty) layer.writeOutput();
     });
+}
+
+void RuntimeModel::stepBody(PhysicsBodyState& body, float dt) {
+    const LayerState* const layer = findLayer(body.record.layer);
+    if (!body.record.enabled || !layer) return;
+    aimPhysicsBody(body, *layer);
+    body.body.setExternalAcceleration({windX_, windY_});
+    dt = body.steps.take(dt);
+    if (dt > 0 && body.body.stepTargets(dt, body.targets.data())) body.body.displacements(body.offsets.data());
 }
 
 // Each node is drawn to where its anchors are, which are nodes of other cages.
@@ -50,7 +79,7 @@ void RuntimeModel::aimPhysicsBody(PhysicsBodyState& body, const LayerState& laye
                 anchorLayer = findLayer(anchorId);
                 if (anchorLayer) toBody = between(*anchorLayer, layer);
             }
-            if (!anchorLayer || !holdsNode(*anchorLayer, anchor.cp)) continue;
+            if (!anchorLayer || !anchorLayer->hasNode(anchor.cp)) continue;
             const Vector2 point = pointAt(anchorLayer->record->cageRest.data(), anchor.cp) +
                                   pointAt(anchorLayer->ownDeltas.data(), anchor.cp);
             sum = sum + anchor.weight * toBody(point);
@@ -63,48 +92,29 @@ void RuntimeModel::aimPhysicsBody(PhysicsBodyState& body, const LayerState& laye
 
 // --- What they do to cages ------------------------------------------------------------------------
 
-void RuntimeModel::spreadPhysics() {
-    for (auto& [id, sum] : physicsSums_) std::fill(sum.begin(), sum.end(), 0.0f);
-    for (const PhysicsBodyState& body : physicsBodies_) {
-        const LayerState* const from = findLayer(body.record.layer);
-        if (!body.record.enabled || !from) continue;
-        for (std::size_t i = 0; i < body.record.nodes.size(); ++i) {
-            const PhysicsNodeRecord& node = body.record.nodes[i];
-            const Vector2 offset = body.strength * pointAt(body.offsets.data(), i);
-            if (offset.x == 0 && offset.y == 0) continue;
-            const auto push = [&](LayerId id, std::int32_t cageNode) {
-                const LayerState* const layer = findLayer(id);
-                if (!layer || !holdsNode(*layer, cageNode)) return;
-                PointList& sum = physicsSums_[id];
-                sum.resize(layer->ownDeltas.size());
-                storePoint(sum.data(), cageNode,
-                           pointAt(sum.data(), cageNode) + between(*from, *layer).linear * offset);
-            };
-            if (node.ownerLayer >= 0) push(node.ownerLayer, node.ownerCp);
-            for (const PhysicsBound& bound : node.bound) push(bound.layer, bound.cp);
-        }
+void RuntimeModel::swingCage(SwingPlan& swing) {
+    LayerState& layer = *swing.layer;
+    std::fill(swing.sum.begin(), swing.sum.end(), 0.0f);
+    std::int32_t from = -1;
+    Matrix2 toLayer;
+    for (const SwingPlan::Pull& pull : swing.pulls) {
+        const PhysicsBodyState& body = physicsBodies_[pull.body];
+        const Vector2 offset = body.strength * pointAt(body.offsets.data(), pull.node);
+        if (offset.x == 0 && offset.y == 0) continue;
+        if (std::exchange(from, pull.body) != pull.body) toLayer = between(*findLayer(body.record.layer), layer).linear;
+        storePoint(swing.sum.data(), pull.cageNode, pointAt(swing.sum.data(), pull.cageNode) + toLayer * offset);
     }
-    for (const auto& [id, sum] : physicsSums_) {
-        LayerState& layer = *findLayer(id);
-        if (sum == layer.physicsOffsets) continue;
-        layer.physicsOffsets = sum;
-        layer.physicsActive = std::any_of(sum.begin(), sum.end(), [](float value) { return value != 0; });
-        ++layer.physicsVersion;
-        layer.ownDeltasDirty = true;
-    }
+    if (swing.sum == layer.physicsOffsets) return;
+    layer.physicsOffsets = swing.sum;
+    layer.physicsActive = std::any_of(swing.sum.begin(), swing.sum.end(), [](float value) { return value != 0; });
+    ++layer.physicsVersion;
+    layer.ownDeltasDirty = true;
 }
 
 // --- And to vertices ------------------------------------------------------------------------------
 
+// Those that swing alone are done by now.
 void RuntimeModel::shapeLayers() {
-    // Layers that hang on no other are shaped side by side; the rest finds them done.
-    movedLayers_.clear();
-    for (const ShapePlan& shape : plan_->shapes)
-        if (!shape.owner && !shape.child && shape.layer->physicsActive) movedLayers_.push_back(shape.layer);
-    workerPool().run(static_cast<std::int32_t>(movedLayers_.size()), [&](std::int32_t i) {
-        shapeLayer({.layer = movedLayers_[i]});
-        if (movedLayers_[i]->rigDirty) movedLayers_[i]->writeOutput();
-    });
     for (const ShapePlan& shape : plan_->shapes) shapeLayer(shape);
 }
 

@@ -505,6 +505,16 @@ TEST(Frame, WindBlowsUntilPhysicsIsSwitchedOff) {
     EXPECT_EQ(model.moved(1)[0], blown);  // it stands still
 }
 
+TEST(Frame, LayersHangStillWhenTheirPhysicsIsTakenAway) {
+    Running model(hairRig());
+    model.setPhysicsWind(3000, 0);
+    for (int i = 0; i < 10; ++i) model.update(kFrame);
+    EXPECT_GT(model.moved(4)[0], 0.5f);
+    EXPECT_TRUE(model.setPhysics(1, {}));
+    model.update(kFrame);
+    for (LayerId id : {1, 2, 3, 4}) EXPECT_THAT(model.moved(id), allBy(0, 0)) << id;
+}
+
 // --- Publishing -----------------------------------------------------------------------------------
 
 TEST(Frame, IsSeenWhenItIsPublished) {

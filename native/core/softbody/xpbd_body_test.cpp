@@ -7,6 +7,7 @@
 #include <numbers>
 
 #include "native/core/softbody/cage_body.h"
+#include "native/core/softbody/even_steps.h"
 #include "native/core/testing/allocation_count_testing.h"
 
 namespace Vantor::Core {
@@ -255,6 +256,37 @@ TEST(DrivenBody, swingsWhileTheCageMovesAndSettlesExactlyOnIt) {
     std::vector<float> rested(12);
     body.positions(rested.data());
     EXPECT_EQ(rested, still);
+}
+
+// A braid: a crooked string on rigid links, held softly.
+XpbdBody braid() {
+    const CageBodySettings settings{6, 1, 1.4f, 0.5f, 10, 60, 1, 6, 0.7f, 1};
+    std::vector<CageNodeSpec> nodes;
+    for (const auto& [x, y] : {std::pair{100, 0}, {105, 150}, {65, 320}, {62, 490}, {100, 650},
+                               {95, 800}, {90, 940}, {50, 1090}, {25, 1220}})
+        nodes.push_back(plainNode(float(x), float(y), y == 0));
+    std::vector<std::int32_t> offsets{0}, neighbours;
+    for (std::int32_t i = 0; i < 9; ++i) {
+        if (i > 0) neighbours.push_back(i - 1);
+        if (i < 8) neighbours.push_back(i + 1);
+        offsets.push_back(std::int32_t(neighbours.size()));
+    }
+    return buildFromCage(settings, nodes, {offsets, neighbours}, true);
+}
+
+TEST(DrivenBody, settlesHoweverUnevenTheFramesAre) {
+    for (const auto& [one, other] : {std::pair{0.08f, 0.0015f}, {0.1f, 0.006f}, {0.05f, 0.012f}, {0.1f, 0.0167f}, {0.007f, 0.05f}, {0.0167f, 0.0167f}}) {
+        XpbdBody body = braid();
+        body.stepTargets(kFrame, targetsMovedBy(body, 0).data());
+        const std::vector<float> turned = targetsMovedBy(body, -40);
+        float displacements[18] = {};
+        EvenSteps steps;
+        for (float time = 0; time < 4; time += one + other)
+            for (const float frame : {one, other})
+                if (const float dt = steps.take(frame); dt > 0 && body.stepTargets(dt, turned.data()))
+                    body.displacements(displacements);
+        EXPECT_THAT(displacements, testing::Each(testing::FloatNear(0, 1))) << one << " " << other;
+    }
 }
 
 TEST(DrivenBody, theRestShapeFollowsTheCage) {

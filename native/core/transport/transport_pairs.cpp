@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
+
+#include "native/core/ffd/vectors.h"
 
 namespace Vantor::Core {
 
@@ -9,7 +12,6 @@ namespace {
 
 constexpr float kSmallestTriangle = 1e-9f;  // twice its area, in square pixels
 constexpr float kSmallestDeterminant = 1e-12f;
-constexpr Matrix2 kNoArea{0, 0, 0, 0};
 
 template <class Map, class Key>
 auto* findIn(Map& map, const Key& key) {
@@ -18,6 +20,29 @@ auto* findIn(Map& map, const Key& key) {
 }
 
 bool isInvertible(const Affine2& affine) { return std::abs(affine.linear.determinant()) >= kSmallestDeterminant; }
+
+// The processor works on four floats at once: two points, or a matrix, column by column.
+using Four [[gnu::vector_size(16)]] = float;
+constexpr Four kIdentity{1, 0, 0, 1};
+
+Four load(const float* from) {
+    Four values;
+    std::memcpy(&values, from, sizeof values);
+    return values;
+}
+Four pointTwice(const float* points, std::size_t index) {
+    double point;
+    std::memcpy(&point, points + 2 * index, sizeof point);
+    using Both [[gnu::vector_size(16)]] = double;
+    return reinterpret_cast<Four>(Both{point, point});
+}
+Four otherHalf(Four values) { return __builtin_shufflevector(values, values, 2, 3, 0, 1); }
+// The products of a matrix with a point: the sum of both halves is where it brings the point.
+Four products(Four matrix, Four point) { return matrix * __builtin_shufflevector(point, point, 0, 0, 1, 1); }
+Four turned(Four matrix, Four point) {
+    const Four parts = products(matrix, point);
+    return parts + otherHalf(parts);
+}
 
 }  // namespace
 
@@ -43,18 +68,27 @@ std::optional<Matrix2> TransportPairs::restInverseOf(const Triangle& triangle, c
     return edges.inverse();
 }
 
-std::vector<TransportPairs::Joint> TransportPairs::jointsOf(const Pair& pair, const std::vector<Triangle>& triangles) {
+void TransportPairs::joinNeighbours(Pair& pair, const std::vector<Triangle>& triangles) {
+    struct Joint {
+        std::int32_t anchor, held;
+    };
     std::vector<Joint> joints;
     for (const Triangle& corners : triangles) {
         if (!restInverseOf(corners, pair.bindPose.data())) continue;
         const auto anchor = std::find_if(corners.begin(), corners.end(),
-                                         [&](std::int32_t vertex) { return pair.parentTriangle[vertex] >= 0; });
+                                         [&](std::int32_t vertex) { return pair.places[vertex].triangle >= 0; });
         if (anchor == corners.end()) continue;
         const auto next = [&](int steps) { return corners[(anchor - corners.begin() + steps) % 3]; };
-        joints.push_back({*anchor, {next(1), next(2)}});
+        joints.push_back({*anchor, next(1)});
+        joints.push_back({*anchor, next(2)});
     }
-    std::stable_sort(joints.begin(), joints.end(), [](Joint a, Joint b) { return a.anchor < b.anchor; });
-    return joints;
+    std::sort(joints.begin(), joints.end(),
+              [](Joint a, Joint b) { return a.held != b.held ? a.held < b.held : a.anchor < b.anchor; });
+    auto joint = joints.begin();
+    for (std::int32_t vertex = 0; vertex < pair.vertexCount(); ++vertex) {
+        for (; joint != joints.end() && joint->held == vertex; ++joint) pair.anchors.push_back(joint->anchor);
+        pair.anchorEnds.push_back(static_cast<std::int32_t>(pair.anchors.size()));
+    }
 }
 
 bool TransportPairs::uploadPair(std::int32_t child, std::int32_t parent, const float* bindPose,
@@ -64,19 +98,12 @@ bool TransportPairs::uploadPair(std::int32_t child, std::int32_t parent, const f
     const std::size_t count = vertexCount;
     Pair pair;
     pair.bindPose.assign(bindPose, bindPose + 2 * count);
-    pair.parentTriangle.assign(parentTriangle, parentTriangle + count);
-    pair.weights.assign(weights, weights + 3 * count);
-    pair.joints = jointsOf(pair, trianglesOf(indices, indexCount, vertexCount));
+    for (std::size_t i = 0; i < count; ++i, weights += 3)
+        pair.places.push_back({parentTriangle[i], {weights[0], weights[1], weights[2]}});
+    joinNeighbours(pair, trianglesOf(indices, indexCount, vertexCount));
     pair.version = ++lastVersion_;
     pair.unbound = std::all_of(parentTriangle, parentTriangle + count, [](std::int32_t t) { return t < 0; });
     pair.output.resize(2 * count);
-    pair.turns.resize(count);
-    pair.neighbourSum.resize(count);
-    pair.neighbourShare.resize(count);
-    for (const Joint& joint : pair.joints)
-        for (const std::int32_t vertex : joint.held) pair.neighbourShare[vertex] += 1;
-    for (float& share : pair.neighbourShare)
-        if (share > 0) share = 0.5f / share;
     pairs_.insert_or_assign(keyOf(child, parent), std::move(pair));
     return true;
 }
@@ -91,10 +118,11 @@ bool TransportPairs::setParentFrame(std::int32_t parent, const float* rest, cons
     if (frame.rest.size() != floats || frame.indexCount != indexCount) {
         frame.indexCount = indexCount;
         frame.rest.assign(rest, rest + floats);
-        frame.triangles = trianglesOf(indices, indexCount, vertexCount);
-        frame.restInverses.clear();
-        for (const Triangle& triangle : frame.triangles)
-            frame.restInverses.push_back(restInverseOf(triangle, rest).value_or(kNoArea));
+        frame.triangles.clear();
+        for (const Triangle& corners : trianglesOf(indices, indexCount, vertexCount)) {
+            const std::optional<Matrix2> restInverse = restInverseOf(corners, rest);
+            frame.triangles.push_back({corners, restInverse.has_value(), restInverse.value_or(Matrix2{})});
+        }
     } else if (frame.revision == revision) {
         return true;
     }
@@ -140,8 +168,10 @@ const float* TransportPairs::transport(std::int32_t child, std::int32_t parent, 
         carryWhole(*pair, *frame, *expression, fromChild, fromParent);
         return pair->output.data();
     }
-    carryVertices(*pair, *frame, *expression, fromChild, fromParent);
-    smooth(*pair, *expression);
+    thread_local std::vector<CarriedVertex> carried;
+    carried.resize(pair->places.size());
+    carryVertices(*pair, *frame, *expression, fromChild, fromParent, carried.data());
+    smooth(*pair, carried.data());
     return pair->output.data();
 }
 
@@ -208,74 +238,72 @@ void TransportPairs::carryWhole(Pair& pair, const ParentFrame& frame, const Chil
     }
 }
 
-void TransportPairs::carryVertices(Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
-                                   const Affine2& fromChild, const Affine2& fromParent) {
+QUILLO_VECTORS void TransportPairs::carryVertices(const Pair& pair, const ParentFrame& frame,
+                                                  const ChildExpression& expression, const Affine2& fromChild,
+                                                  const Affine2& fromParent, CarriedVertex* carried) {
     // From the parent's points, and from the child's own movement as the parent turns it, to the child's points.
     const Matrix2 toChild = fromChild.linear.inverse();
     const Matrix2 carrierToChild = toChild * fromParent.linear;
     const Vector2 shift = toChild * (fromParent.offset - fromChild.offset);
-    const auto triangleCount = static_cast<std::uint32_t>(frame.triangles.size());
-    const Triangle* const triangles = frame.triangles.data();
-    const Matrix2* const restInverses = frame.restInverses.data();
+    // The columns of both, for both points at once.
+    const Four bothX{carrierToChild.xx, carrierToChild.yx, toChild.xx, toChild.yx};
+    const Four bothY{carrierToChild.xy, carrierToChild.yy, toChild.xy, toChild.yy};
+    const Matrix2& linear = fromChild.linear;
+    const Four toDocument{linear.xx, linear.yx, linear.xy, linear.yy};
+
+    const ParentTriangle* const triangles = frame.triangles.data();
     const float* const current = frame.current.data();
     const float* const points = expression.points.data();
-    const float* weights = pair.weights.data();
-    for (std::int32_t i = 0; i < pair.vertexCount(); ++i, weights += 3) {
-        const Vector2 own = pointAt(points, i);
-        const std::int32_t triangle = pair.parentTriangle[i];
-        if (static_cast<std::uint32_t>(triangle) >= triangleCount || triangles[triangle][0] < 0) {
-            pair.turns[i] = {};
-            storePoint(pair.output.data(), i, own);
+    for (std::int32_t i = 0; i < pair.vertexCount(); ++i) {
+        const Place& place = pair.places[i];
+        CarriedVertex& vertex = carried[i];
+        vertex.own = pointAt(points, i);
+        if (!frame.hasTriangle(place.triangle)) {
+            vertex.point = vertex.own;
+            vertex.turn = kIdentity;
             continue;
         }
-        const Triangle& corners = triangles[triangle];
-        const Vector2 corner = pointAt(current, corners[0]);
-        const Vector2 a = pointAt(current, corners[1]) - corner, b = pointAt(current, corners[2]) - corner;
-        const Vector2 carrier = (weights[0] + weights[1] + weights[2]) * corner + weights[1] * a + weights[2] * b;
+        const ParentTriangle& triangle = triangles[place.triangle];
+        const Four corner = pointTwice(current, triangle.corners[0]);
+        const Four a = pointTwice(current, triangle.corners[1]) - corner;
+        const Four b = pointTwice(current, triangle.corners[2]) - corner;
+        const auto [w0, w1, w2] = place.weights;
+        const Four carrier = (w0 + w1 + w2) * corner + w1 * a + w2 * b;
         // How the triangle is deformed; the identity where that can't be told.
-        const Matrix2& restInverse = restInverses[triangle];
-        const Matrix2 turn = restInverse.determinant() != 0 ? Matrix2{a.x, b.x, a.y, b.y} * restInverse : Matrix2{};
-        pair.turns[i] = turn;
-        const Vector2 offset = fromChild.linear * (own - pointAt(pair.bindPose.data(), i));
-        storePoint(pair.output.data(), i, carrierToChild * carrier + shift + toChild * (turn * offset));
+        vertex.turn = kIdentity;
+        if (triangle.hasArea) {
+            const Four inverse = load(&triangle.restInverse.xx);
+            vertex.turn = a * __builtin_shufflevector(inverse, inverse, 0, 0, 1, 1) +
+                          b * __builtin_shufflevector(inverse, inverse, 2, 2, 3, 3);
+        }
+        const Four own = pointTwice(points, i) - pointTwice(pair.bindPose.data(), i);
+        const Four both = __builtin_shufflevector(carrier, turned(vertex.turn, turned(toDocument, own)), 0, 1, 4, 5);
+        const Four moved = bothX * __builtin_shufflevector(both, both, 0, 0, 2, 2) +
+                           bothY * __builtin_shufflevector(both, both, 1, 1, 3, 3);
+        vertex.point = {moved[0] + shift.x + moved[2], moved[1] + shift.y + moved[3]};
     }
 }
 
 // Neighbours can lie in parent triangles that are deformed differently. Each vertex moves half way to
 // where the triangles around it would have it: as far from their anchors as it is by its own doing, turned as the
 // parent is there.
-void TransportPairs::smooth(Pair& pair, const ChildExpression& expression) {
-    std::fill(pair.neighbourSum.begin(), pair.neighbourSum.end(), Vector2{});
-    const float* const own = expression.points.data();
-    float* const output = pair.output.data();
-    // Both held corners at once: x and y of the first, then of the second.
-    using Both [[gnu::vector_size(16)]] = float;
-    const auto twice = [](float x, float y) { return Both{x, y, x, y}; };
-    Both turnX{}, turnY{}, start{}, shift{};  // of the anchor, which several joints in a row share
-    std::int32_t anchor = -1;
-    for (const Joint& joint : pair.joints) {
-        if (joint.anchor != anchor) {
-            anchor = joint.anchor;
-            const Matrix2& turn = pair.turns[anchor];
-            turnX = twice(turn.xx, turn.yx);
-            turnY = twice(turn.xy, turn.yy);
-            start = twice(own[2 * anchor], own[2 * anchor + 1]);
-            shift = twice(output[2 * anchor], output[2 * anchor + 1]);
-        }
-        const auto [first, second] = joint.held;
-        const Both edges = Both{own[2 * first], own[2 * first + 1], own[2 * second], own[2 * second + 1]} - start;
-        const Both moved = shift + turnX * __builtin_shufflevector(edges, edges, 0, 0, 2, 2) +
-                           turnY * __builtin_shufflevector(edges, edges, 1, 1, 3, 3);
-        Vector2& firstSum = pair.neighbourSum[first];
-        Vector2& secondSum = pair.neighbourSum[second];
-        firstSum = firstSum + Vector2{moved[0], moved[1]};
-        secondSum = secondSum + Vector2{moved[2], moved[3]};
-    }
-    const float* const shares = pair.neighbourShare.data();
-    const Vector2* const sums = pair.neighbourSum.data();
+QUILLO_VECTORS void TransportPairs::smooth(Pair& pair, const CarriedVertex* carried) {
+    const std::int32_t* anchor = pair.anchors.data();
     for (std::int32_t i = 0; i < pair.vertexCount(); ++i) {
-        const float stay = shares[i] == 0 ? 1.0f : 0.5f;
-        storePoint(output, i, stay * pointAt(output, i) + shares[i] * sums[i]);
+        const std::int32_t* const end = pair.anchors.data() + pair.anchorEnds[i];
+        Vector2 point = carried[i].point;
+        if (anchor != end) {
+            const float share = 0.5f / static_cast<float>(end - anchor);
+            const Four own = pointTwice(&carried[i].own.x, 0);
+            Four sum{};
+            for (; anchor != end; ++anchor) {
+                const CarriedVertex& from = carried[*anchor];
+                const Four way = products(from.turn, own - pointTwice(&from.own.x, 0));
+                sum += pointTwice(&from.point.x, 0) + way + otherHalf(way);
+            }
+            point = 0.5f * point + share * Vector2{sum[0], sum[1]};
+        }
+        storePoint(pair.output.data(), i, point);
     }
 }
 
@@ -290,9 +318,11 @@ bool TransportPairs::addBarycentric(std::int32_t child, std::int32_t parent, con
     }
     const Matrix2 toChild = Matrix2::from(matrix);
     for (std::int32_t i = 0; i < childCount; ++i) {
-        const std::int32_t triangle = pair->parentTriangle[i];
-        if (!frame->hasTriangle(triangle)) continue;
-        const Vector2 point = frame->pointIn(triangle, &pair->weights[3 * std::size_t(i)], parentPoints);
+        const Place& place = pair->places[i];
+        if (!frame->hasTriangle(place.triangle)) continue;
+        const auto [w0, w1, w2] = place.weights;
+        const auto [a, b, c] = frame->triangles[place.triangle].corners;
+        const Vector2 point = w0 * pointAt(parentPoints, a) + w1 * pointAt(parentPoints, b) + w2 * pointAt(parentPoints, c);
         storePoint(childPoints, i, pointAt(childPoints, i) + toChild * point);
     }
     return true;

@@ -65,13 +65,18 @@ public:
     void clear();
 
 private:
-    using Triangle = std::array<std::int32_t, 3>;
+    using Triangle = std::array<std::int32_t, 3>;  // corner 0 is negative for one that names a missing vertex
+
+    struct alignas(32) ParentTriangle {
+        Triangle corners;
+        bool hasArea = false;
+        Matrix2 restInverse;  // see restInverseOf(); of one with an area
+    };
 
     struct ParentFrame {
         std::int32_t indexCount = 0;
         std::vector<float> rest;
-        std::vector<Triangle> triangles;  // corner 0 is negative for one that names a missing vertex
-        std::vector<Matrix2> restInverses;  // see restInverseOf(); zeros for a triangle without an area
+        std::vector<ParentTriangle> triangles;
         std::vector<float> current;
         std::int32_t revision = -1;
         std::uint64_t version = 0;
@@ -83,20 +88,22 @@ private:
 
         bool hasTriangle(std::int32_t triangle) const {
             return triangle >= 0 && triangle < static_cast<std::int32_t>(triangles.size()) &&
-                   triangles[triangle][0] >= 0;
-        }
-        Vector2 pointIn(std::int32_t triangle, const float* weights, const float* points) const {
-            const Triangle& corner = triangles[triangle];
-            return weights[0] * pointAt(points, corner[0]) + weights[1] * pointAt(points, corner[1]) +
-                   weights[2] * pointAt(points, corner[2]);
+                   triangles[triangle].corners[0] >= 0;
         }
         void makeMotion();
     };
 
-    // A triangle of the child that holds its corners together: the first that lies on the parent keeps the other two.
-    struct Joint {
-        std::int32_t anchor = 0;
-        std::array<std::int32_t, 2> held{};
+    // Where a vertex of the child lies on the parent.
+    struct Place {
+        std::int32_t triangle = -1;
+        std::array<float, 3> weights{};  // of its corners
+    };
+
+    // A vertex of the child on its way.
+    struct CarriedVertex {
+        Vector2 point;  // where the parent brings it
+        Vector2 own;    // where it is by its own doing
+        float turn [[gnu::vector_size(16)]];  // how the parent is deformed around it: a matrix, column by column
     };
 
     struct ChildExpression {
@@ -107,17 +114,16 @@ private:
 
     struct Pair {
         std::vector<float> bindPose;
-        std::vector<std::int32_t> parentTriangle;
-        std::vector<float> weights;
-        std::vector<Joint> joints;  // by their anchors
+        std::vector<Place> places;
+        // Each triangle of the child holds its corners together: the first that lies on the parent is the anchor of the
+        // other two.
+        std::vector<std::int32_t> anchors;     // of each vertex, one vertex after another
+        std::vector<std::int32_t> anchorEnds;  // for each vertex
         std::uint64_t version = 0;
         bool unbound = true;  // no vertex lies in a triangle of the parent
         std::vector<float> output;
-        std::vector<Matrix2> turns;         // per vertex: how the parent is deformed around it
-        std::vector<Vector2> neighbourSum;  // per vertex: where its joints would have it
-        std::vector<float> neighbourShare;  // of each of them, half its place being its own; 0 for a vertex without
 
-        std::int32_t vertexCount() const { return static_cast<std::int32_t>(parentTriangle.size()); }
+        std::int32_t vertexCount() const { return static_cast<std::int32_t>(places.size()); }
     };
 
     static std::uint64_t keyOf(std::int32_t child, std::int32_t parent) {
@@ -125,14 +131,14 @@ private:
     }
     static std::vector<Triangle> trianglesOf(const std::int32_t* indices, std::int32_t indexCount,
                                              std::int32_t vertexCount);
-    static std::vector<Joint> jointsOf(const Pair& pair, const std::vector<Triangle>& triangles);
+    static void joinNeighbours(Pair& pair, const std::vector<Triangle>& triangles);
     // The matrix of a triangle's edges, inverted; none for a triangle without an area.
     static std::optional<Matrix2> restInverseOf(const Triangle& triangle, const float* rest);
     static void carryWhole(Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
                            const Affine2& childAffine, const Affine2& parentAffine);
-    static void carryVertices(Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
-                              const Affine2& childAffine, const Affine2& parentAffine);
-    static void smooth(Pair& pair, const ChildExpression& expression);
+    static void carryVertices(const Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
+                              const Affine2& childAffine, const Affine2& parentAffine, CarriedVertex* carried);
+    static void smooth(Pair& pair, const CarriedVertex* carried);
 
     std::unordered_map<std::int32_t, ParentFrame> frames_;
     std::unordered_map<std::int32_t, ChildExpression> expressions_;

@@ -80,22 +80,26 @@ void main() {
 }
 )";
 
-/// Widens each line to a band of `width` pixels with soft edges.
+/// Widens each line to a band of `width` pixels with soft edges. Lines of a few pixels fade out: those of a dense mesh
+/// would lie over the picture like a haze.
 constexpr char kWireGeometry[] = R"(#version 330 core
 layout(lines) in;
 layout(triangle_strip, max_vertices = 4) out;
 uniform vec2 pixels;
 uniform float width;
 out float across;
+out float strength;
 void main() {
     vec2 along = (gl_in[1].gl_Position.xy - gl_in[0].gl_Position.xy) * pixels;
     float size = length(along);
-    if (!(size > 1e-4)) return;
+    float shown = smoothstep(4.0, 12.0, 0.5 * size);
+    if (!(shown > 0.0)) return;
     float reach = 0.5 * width + 0.5;
     vec2 side = 2.0 * reach * vec2(-along.y, along.x) / size / pixels;
     for (int i = 0; i < 4; ++i) {
         float direction = i % 2 == 0 ? 1.0 : -1.0;
         across = direction * reach;
+        strength = shown;
         gl_Position = vec4(gl_in[i / 2].gl_Position.xy + direction * side, 0.0, 1.0);
         EmitVertex();
     }
@@ -106,9 +110,10 @@ constexpr char kWireFragment[] = R"(#version 330 core
 uniform float width;
 uniform vec3 lineColor;
 in float across;
+in float strength;
 out vec4 color;
 void main() {
-    color = vec4(lineColor, 1.0) * clamp(0.5 * width + 0.5 - abs(across), 0.0, min(width, 1.0));
+    color = vec4(lineColor, 1.0) * strength * clamp(0.5 * width + 0.5 - abs(across), 0.0, min(width, 1.0));
 }
 )";
 

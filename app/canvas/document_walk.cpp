@@ -91,7 +91,7 @@ private:
             } else if (const auto* image = layerAs<ImageLayer>(&layer)) {
                 if (image->hasPixelData) paintImageLayer(*image, opacityFactor);
             } else {
-                paintOwnWireframe(layer);
+                if (showsWireframe(layer)) paintWireframe(layer);
             }
         }
     }
@@ -119,16 +119,18 @@ private:
         if (!(opacity > 0)) return;
         const LayerBlendMode blend = source_.layerBlend(layer.id).value();
         const std::vector<const ImageLayer*> clipLayers = clipLayersOf(layer);
-        const bool showsWireframe = !paint_.allLayers && selected_.contains(layer.id);
+        const bool showsWireframe = this->showsWireframe(layer);
 
         if (opacity >= 1 && blend == LayerBlendMode::normal && clipLayers.empty()) {
-            paintLayerTimed(layer, showsWireframe);
+            paintLayerTimed(layer);
+            if (showsWireframe) paintWireframe(layer);
             return;
         }
         const QRect area = layerSaveBounds(layer, showsWireframe);
         if (area.isEmpty()) return;
         device_.groups.open(area);
-        paintLayerTimed(layer, showsWireframe);
+        paintLayerTimed(layer);
+        if (showsWireframe) paintWireframe(layer);
         if (!clipLayers.empty()) {
             device_.groups.open(area);
             for (const ImageLayer* clip : clipLayers) paintClipLayer(*clip, area);
@@ -157,26 +159,26 @@ private:
         const double opacity = source_.layerOpacity(layer.id).value();
         if (!(opacity > 0)) return;
         if (opacity >= 1) {
-            paintLayerTimed(layer, false);
+            paintLayerTimed(layer);
             return;
         }
         device_.groups.open(area);
-        paintLayerTimed(layer, false);
+        paintLayerTimed(layer);
         device_.groups.close(LayerBlendMode::normal, opacity);
     }
 
-    void paintLayerTimed(const ImageLayer& layer, bool showsWireframe) {
+    void paintLayerTimed(const ImageLayer& layer) {
         if (!paint_.onLayerPainted) {
-            paintLayer(layer, showsWireframe);
+            paintLayer(layer);
             return;
         }
         const auto begin = std::chrono::steady_clock::now();
-        paintLayer(layer, showsWireframe);
+        paintLayer(layer);
         const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - begin;
         paint_.onLayerPainted(layer.id, taken.count());
     }
 
-    void paintLayer(const ImageLayer& layer, bool showsWireframe) {
+    void paintLayer(const ImageLayer& layer) {
         source_.ensureLayerImage(layer.id);  // the one that is there may be of former pixels
         const QImage* image = source_.layerImage(layer.id);
         if (!image || image->isNull()) return;
@@ -205,21 +207,21 @@ private:
                 device_.drawLayer(*mesh, transform, layerSize, *picture);
             }
         }
-        if (showsWireframe) paintWireframe(layer, *mesh, transform);
     }
 
-    /// Of a layer without pixels.
-    void paintOwnWireframe(const LayerNode& layer) {
-        if (paint_.allLayers || !selected_.contains(layer.id)) return;
-        if (VertexCacheEntry* mesh = updatedMesh(layer.id)) paintWireframe(layer, *mesh, toCanvas(layer));
-    }
+    bool showsWireframe(const LayerNode& layer) const { return !paint_.allLayers && selected_.contains(layer.id); }
 
-    void paintWireframe(const LayerNode& layer, VertexCacheEntry& mesh, const QTransform& transform) {
+    /// Not counted as the layer's own cost: the lines need a picture of their own, before which the graphics driver may
+    /// have to finish all that was drawn until then.
+    void paintWireframe(const LayerNode& layer) {
+        VertexCacheEntry* const mesh = updatedMesh(layer.id);
+        if (!mesh) return;
+        const QTransform transform = toCanvas(layer);
         const ThemeWireframe& look = appThemeTokens().wireframe;
         const double scale = std::sqrt(std::abs(paint_.transform.determinant()));
         const double width = std::max(look.lineWidth * scale * largestScale(layer), kThinnestWire);
-        const QRect area = transform.mapRect(mesh.bounds()).toAlignedRect().adjusted(-2, -2, 2, 2) & canvas_;
-        if (!area.isEmpty()) device_.drawWireframe(mesh, transform, width, look.lineColor, area);
+        const QRect area = transform.mapRect(mesh->bounds()).toAlignedRect().adjusted(-2, -2, 2, 2) & canvas_;
+        if (!area.isEmpty()) device_.drawWireframe(*mesh, transform, width, look.lineColor, area);
     }
 
     /// Null when the layer has no mesh to paint.

@@ -31,7 +31,6 @@ public:
 private:
     void ask();
     void read(const DnsMessage& message);
-    void tell(const NetworkService& service);
 
     const Handlers handlers_;
     const DnsName type_;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+
 #include <QString>
 #include <QStringList>
 
@@ -20,6 +22,9 @@ public:
 
     /// The command line without the program's name.
     virtual const QStringList& arguments() const = 0;
+
+    /// When the program began to run.
+    virtual std::chrono::steady_clock::time_point startTime() const = 0;
 
     /// The app's side of the method channels.
     virtual Messenger& messenger() = 0;

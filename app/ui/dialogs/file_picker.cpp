@@ -11,7 +11,6 @@
 #include <QSplitter>
 #include <QTreeView>
 
-#include "app/l10n/common_messages.h"
 #include "app/l10n/settings_messages.h"
 #include "app/ui/kit/overlay.h"
 
@@ -30,7 +29,8 @@ private:
 };
 
 /// The toolkit's own dialog, so that it has the looks and the language of the app.
-QFileDialog* makeFileDialog(const QString& title, const QString& folder, const QStringList& extensions) {
+QFileDialog* makeFileDialog(QString title, const QString& folder, const QStringList& extensions) {
+    if (title.endsWith(u'…')) title.chop(1);
     auto* dialog = new QFileDialog(windowInUse(), title, folder);
     dialog->setOption(QFileDialog::DontUseNativeDialog);
     dialog->setIconProvider(new FileKinds(dialog));
@@ -68,14 +68,12 @@ Task<QStringList> chosenFiles(QFileDialog* dialog) {
 }  // namespace
 
 Task<QStringList> pickFiles(QStringList extensions, QString title) {
-    if (title.isEmpty()) title = commonMessages().open();
     QFileDialog* dialog = makeFileDialog(title, QString(), extensions);
     dialog->setFileMode(QFileDialog::ExistingFiles);
     co_return co_await chosenFiles(dialog);
 }
 
 Task<QString> pickFile(QStringList extensions, QString title) {
-    if (title.isEmpty()) title = commonMessages().open();
     QFileDialog* dialog = makeFileDialog(title, QString(), extensions);
     dialog->setFileMode(QFileDialog::ExistingFile);
     const QStringList files = co_await chosenFiles(dialog);

@@ -7,11 +7,12 @@
 namespace quillo {
 
 // All of them wait for the answer while the app goes on, and belong to the window in use. What comes back is
-// empty when the artist cancelled. Extensions come without their dots.
+// empty when the artist cancelled. Extensions come without their dots. The title may be the menu entry that asks: its "…"
+// is left out.
 
 /// One file that is there.
-Task<QString> pickFile(QStringList extensions, QString title = {});
-Task<QStringList> pickFiles(QStringList extensions, QString title = {});
+Task<QString> pickFile(QStringList extensions, QString title);
+Task<QStringList> pickFiles(QStringList extensions, QString title);
 Task<QString> pickFolder(QString title);
 
 /// A path that ends in the extension, beginning with this suggestion; without a folder where the artist was last.

@@ -34,7 +34,7 @@ View textSamples(GalleryState&, const ThemeTokens& theme) {
                    {text(trackerMessages().countClips(21), &TextStyleSet::smallSecondary),
                     text(say.nodesNodesEdgesEdges(12, 30), &TextStyleSet::smallMuted), upperLabel(say.warpTiming())}),
             sample(theme, "plain, cut",
-                   {text("<b>Tom & Jerry</b> stays as it was typed", &TextStyleSet::bodyPrimary).expand()}),
+                   {text("<b>Salt & pepper</b> stays as it was typed", &TextStyleSet::bodyPrimary).expand()}),
             sample(theme, "wrapped",
                    {view<KText>({.text = documentMessages().thisProjectWasSavedByANewer(),
                                  .style = &TextStyleSet::bodySecondary,

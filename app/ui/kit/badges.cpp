@@ -96,7 +96,8 @@ ControlInfo KTagChip::info() const {
 
 QSize KTagChip::sizeHint() const {
     const TextStyle style = text().smallSecondary();
-    return {textWidth(props_.text, style) + 16, textHeight(style) + 8};
+    const int inRow = qRound(theme().sizes.row - theme().spacing.xs);  // some scripts are taller
+    return {textWidth(props_.text, style) + 16, std::min(textHeight(style) + 8, inRow)};
 }
 
 void KTagChip::paint(QPainter& painter) {

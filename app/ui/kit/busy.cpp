@@ -60,6 +60,19 @@ void KEmptyState::setProps(Props next) {
     if (replace(props_, std::move(next))) refresh();
 }
 
+namespace {
+
+/// The narrowest room in which a text needs no more lines: they come out about equally long.
+double balancedRoom(const TextBlock& text, double room) {
+    const int height = text.heightFor(int(room));
+    double balanced = room;
+    for (double step = room / 4; step > 2; step /= 2)
+        if (text.heightFor(int(balanced - step)) <= height) balanced -= step;
+    return balanced;
+}
+
+}  // namespace
+
 QSize KEmptyState::sizeHint() const { return {260, heightForWidth(260)}; }
 
 int KEmptyState::heightForWidth(int width) const {
@@ -74,11 +87,11 @@ void KEmptyState::paint(QPainter& painter) {
     const double pad = 2 * theme.spacing.lg;
     const double icon = theme.sizes.rowSpacious;
     const TextBlock message(props_.message, text().bodySecondary(), 0);
-    const double room = width() - 2 * pad;
+    const double room = balancedRoom(message, width() - 2 * pad);
     const double lines = message.heightFor(int(room));
     const double top = std::max(0.0, (height() - icon - theme.spacing.md - lines) / 2);
     paintIcon(painter, QRectF(0, top, width(), icon), props_.icon, icon, withOpacity(theme.colors.textMuted, 0.65));
-    message.paint(painter, QRectF(pad, top + icon + theme.spacing.md, room, lines), theme.colors.textMuted,
+    message.paint(painter, QRectF((width() - room) / 2, top + icon + theme.spacing.md, room, lines), theme.colors.textMuted,
                   Qt::AlignHCenter | Qt::AlignTop);
 }
 

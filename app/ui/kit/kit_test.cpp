@@ -117,7 +117,7 @@ TEST(Controls, sayWhatTheyAreAndCanBePressedWithoutAPointer) {
     const auto tap = [&] { ++taps; };
     TestPanel panel([&] {
         return column({
-            view<KText>({.text = "<b>Tom & Jerry</b>"}),
+            view<KText>({.text = "<b>Salt & pepper</b>"}),
             view<KPanelHeader>(
                 {.title = "Layers", .actions = {view<KIconButton>({.icon = "plus", .tooltip = "Add", .onTap = tap})}}),
             view<KButton>({.label = "Save & close", .onTap = tap}),
@@ -126,7 +126,7 @@ TEST(Controls, sayWhatTheyAreAndCanBePressedWithoutAPointer) {
             view<KTextField>({.hint = "Name"}),
         });
     });
-    EXPECT_EQ(panel.named(QAccessible::StaticText), "<b>Tom & Jerry</b>");
+    EXPECT_EQ(panel.named(QAccessible::StaticText), "<b>Salt & pepper</b>");
     EXPECT_EQ(panel.named(QAccessible::Heading), "Layers");
     EXPECT_EQ(panel.named(QAccessible::Button), "Add|Save & close|Busy");
     EXPECT_EQ(panel.named(QAccessible::CheckBox), "Mirror");

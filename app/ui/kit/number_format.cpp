@@ -14,6 +14,7 @@ double NumberFormat::rounded(double value) const {
 
 QString NumberFormat::text(double value) const {
     const double shown = rounded(value) + 0.0;  // no "-0.00"
+    if (shown == 0 && !zero.isEmpty()) return zero;
     return QString::number(shown, 'f', std::max(0, decimals)).replace(QLatin1Char('-'), QChar(0x2212)) + unit;
 }
 

@@ -10,6 +10,7 @@ namespace quillo {
 struct NumberFormat {
     int decimals = 2;
     QString unit = {};  // stands behind the number as it is, with its blank if it has one
+    QString zero = {};  // written in place of 0
 
     QString text(double value) const;
     /// The value as it is written, halves away from zero.

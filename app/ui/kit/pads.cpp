@@ -238,22 +238,33 @@ void KPointPad::paint(QPainter& painter) {
     painter.fillRect(rect(), colors.bgSurface);
     const double strip = std::max(0.0, props_.scaleStrip * width());
     if (strip > 0) painter.fillRect(QRectF(0, 0, strip, height()), colors.bgPanel);
-    paintPadGrid(painter, rect(), theme, 8);
+    const QRectF plot = QRectF(rect()).adjusted(strip, 0, 0, 0);
+    paintPadGrid(painter, plot, theme, 8);
+    painter.setPen(QPen(colors.border, 1));
+    painter.setBrush(Qt::NoBrush);
+    painter.drawRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5));
 
     // The names of the axes stand in the corners that they lead to.
     TextStyle small = text().labelMutedStrong();
     const double gap = theme.spacing.xs;
     const double line = textHeight(small);
-    paintText(painter, QRectF(gap, height() - line - gap, width() - 2 * gap, line), props_.xLabel, small,
-              Qt::AlignRight | Qt::AlignVCenter);
-    paintText(painter, QRectF(gap, gap, width() - 2 * gap, line), props_.yLabel, small);
+    const QRectF names = plot.adjusted(gap, gap, -gap, -gap);
+    paintText(painter, names, props_.xLabel, small, Qt::AlignRight | Qt::AlignBottom);
+    paintText(painter, names, props_.yLabel, small, Qt::AlignLeft | Qt::AlignTop);
+    painter.save();
+    painter.translate(0, height());
+    painter.rotate(-90);
+    paintText(painter, QRectF(0, 0, height(), strip), props_.stripLabel, small, Qt::AlignCenter);
+    painter.restore();
 
     const QColor color = props_.color.isValid() ? props_.color : colors.tick;
     for (std::size_t i = 0; i < props_.points.size(); ++i) {
         const Point& point = props_.points[i];
-        const QPointF at = onPad(point);
         const bool held = dragged_ == int(i) || props_.selected == int(i) || (hasFocus() && focused_ == int(i));
         const double radius = theme.graph.pointSize * (held ? 1 : 0.75);
+        const QPointF place = onPad(point);  // a point at the edge is shown whole
+        const QPointF at(std::clamp(place.x(), radius, std::max(radius, width() - radius)),
+                         std::clamp(place.y(), radius, std::max(radius, height() - radius)));
         paintKnob(painter, at, radius, held ? color : withOpacity(color, 0.7), colors.bgSurface);
         if (point.label.isEmpty()) continue;
         const TextStyle name = held ? text().smallSecondary() : text().smallMuted();

@@ -109,6 +109,7 @@ public:
         QString yLabel = {};
         double scaleStrip = 0;  // along the left edge, as a share of the width: the
                                 // range that means "off"
+        QString stripLabel = {};
         QColor color = {};      // of the points; the accent when left out
         int selected = -1;
         QString label = {};  // for assistive technology

@@ -32,6 +32,7 @@ protected:
     }
 
     bool event(QEvent* event) override {
+        if (event->type() == QEvent::ShortcutOverride && owner_.closesWith(*static_cast<QKeyEvent*>(event))) event->accept();
         const bool done = Panel::event(event);
         if (event->type() == QEvent::LayoutRequest) owner_.place();
         return done;
@@ -43,7 +44,7 @@ protected:
         paintBox(painter, rect(), theme.colors.bgPanel, theme.colors.border, theme.card.borderWidth, kRadius);
     }
     void keyPressEvent(QKeyEvent* event) override {
-        if (event->key() == Qt::Key_Escape && !owner_.props_.pinned) return owner_.props_.onClose();
+        if (owner_.closesWith(*event)) return owner_.props_.onClose();
         Panel::keyPressEvent(event);
     }
     // What lies below the card is not meant.
@@ -114,6 +115,18 @@ bool KPopover::eventFilter(QObject* watched, QEvent* event) {
     const auto holds = [&](const QWidget* widget) { return widget == pressed || widget->isAncestorOf(pressed); };
     if (!holds(card_) && !holds(this)) props_.onClose();
     return false;
+}
+
+bool KPopover::closesWith(const QKeyEvent& key) const {
+    return card_ && !props_.pinned && key.key() == Qt::Key_Escape;
+}
+
+// The focus stays on the control that opened the card.
+bool KPopover::needsKey(const QKeyEvent& key) const { return closesWith(key) || KContainer::needsKey(key); }
+
+void KPopover::keyPressEvent(QKeyEvent* event) {
+    if (closesWith(*event)) props_.onClose();
+    else KContainer::keyPressEvent(event);
 }
 
 void KPopover::moveEvent(QMoveEvent* event) {

@@ -35,6 +35,8 @@ public:
 
 protected:
     void paint(QPainter&) override {}
+    bool needsKey(const QKeyEvent& key) const override;
+    void keyPressEvent(QKeyEvent* event) override;
     void moveEvent(QMoveEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void hideEvent(QHideEvent* event) override;
@@ -45,6 +47,7 @@ private:
     friend class PopoverCard;
     void showCard();
     void place();
+    bool closesWith(const QKeyEvent& key) const;
 
     Props props_;
     QPointer<PopoverCard> card_;

@@ -67,7 +67,7 @@ protected:
 /// Padding and frame from the theme in force.
 class ThemedBox final : public KContainer {
 public:
-    enum class Kind : std::uint8_t { inset, padded, cell };
+    enum class Kind : std::uint8_t { inset, cell };
     struct Props {
         Kind kind = Kind::inset;
         bool centre = false;
@@ -81,9 +81,6 @@ public:
         const ThemeSpacing& spacing = theme().spacing;
         switch (kind_) {
             case Kind::inset: arrange({.padding = {spacing.xs}}, std::move(next.children)); break;
-            case Kind::padded:
-                arrange({.padding = {spacing.md, spacing.sm, spacing.md, spacing.xs}}, std::move(next.children));
-                break;
             case Kind::cell:
                 arrange({.direction = Direction::Row,
                          .gap = spacing.xs,
@@ -133,7 +130,5 @@ View groupCell(GroupCellStyle style, Views children) {
 }
 
 View insetBox(Views children) { return view<ThemedBox>({ThemedBox::Kind::inset, false, std::move(children)}); }
-
-View paddedBlock(View child) { return view<ThemedBox>({ThemedBox::Kind::padded, false, {std::move(child)}}); }
 
 }  // namespace quillo

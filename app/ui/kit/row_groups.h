@@ -38,7 +38,4 @@ View groupCell(GroupCellStyle style, Views children);
 /// A box within a panel, set off by its frame.
 View insetBox(Views children);
 
-/// Room around something that is no row.
-View paddedBlock(View child);
-
 }  // namespace quillo

@@ -46,11 +46,12 @@ KRowAction::KRowAction(QWidget* parent) : KControl(parent) {
 }
 
 void KRowAction::setProps(Props next) {
+    const bool wasAtWork = isAtWork_;
     const bool isStopped = isTappable() && !next.onTap;
     if (isStopped) isAtWork_ = pressed_.isValid() && !pressed_.hasExpired(500);
     if (next.onTap) isAtWork_ = false;
     setTappable(bool(next.onTap));
-    if (replace(props_, std::move(next))) refresh();
+    if (replace(props_, std::move(next)) || isAtWork_ != wasAtWork) refresh();
 }
 
 void KRowAction::tapped() {
@@ -62,10 +63,13 @@ ControlInfo KRowAction::info() const {
     return {.role = QAccessible::Button, .label = props_.label, .disabled = !isTappable()};
 }
 
+/// For the ring that turns before the word.
+double KRowAction::ringSide() const { return isAtWork_ ? theme().spacing.md : 0; }
+
 QSize KRowAction::sizeHint() const {
     const ThemeTokens& theme = this->theme();
     const TextStyle style = text().smallSecondary();
-    return {textWidth(props_.label, style) + 2 * qRound(theme.spacing.sm),
+    return {textWidth(props_.label, style) + 2 * qRound(theme.spacing.sm) + qRound(ringSide()),
             std::max(textHeight(style) + qRound(theme.spacing.sm), qRound(theme.sizes.rowCompact))};
 }
 
@@ -83,9 +87,9 @@ void KRowAction::paint(QPainter& painter) {
                   : props_.tone == KRowActionTone::danger ? colors.error
                   : props_.leads                          ? colors.textPrimary
                                                           : colors.textSecondary;
-    const QRectF room = QRectF(rect()).adjusted(theme.spacing.sm, 0, -theme.spacing.sm, 0);
+    const QRectF room = QRectF(rect()).adjusted(theme.spacing.sm + ringSide(), 0, -theme.spacing.sm, 0);
     paintText(painter, room.adjusted(-1, 0, 1, 0), props_.label, style, Qt::AlignCenter);
-    const double ring = theme.spacing.sm;
+    const double ring = ringSide();
     if (isAtWork_) paintBusy(painter, QRectF(0, (height() - ring) / 2, ring, ring), 1.5, colors.tick, this);
     setLabelTooltip(this, props_.tooltip, props_.label, style, room.width());
 }
@@ -109,8 +113,10 @@ ControlInfo KKeyCaptureBox::info() const {
 QSize KKeyCaptureBox::sizeHint() const {
     const ThemeTokens& theme = this->theme();
     const TextStyle style = text().smallSecondary();
-    return {textWidth(shownText(), style) + 2 * qRound(theme.spacing.sm),
-            textHeight(style) + qRound(theme.spacing.xs + 2 * theme.card.borderWidth)};
+    const int leastWidth = qRound(1.5 * theme.sizes.row);  // most keys are one letter: their boxes stand in a column
+    return {std::max(textWidth(shownText(), style) + 2 * qRound(theme.spacing.sm), leastWidth),
+            std::min(textHeight(style) + qRound(theme.spacing.xs + 2 * theme.card.borderWidth),
+                     qRound(theme.sizes.row - theme.spacing.xs))};  // some scripts are taller than a row
 }
 
 void KKeyCaptureBox::paint(QPainter& painter) {

@@ -62,6 +62,8 @@ protected:
     void tapped() override;
 
 private:
+    double ringSide() const;
+
     Props props_;
     QElapsedTimer pressed_;
     bool isAtWork_ = false;

@@ -153,7 +153,7 @@ private:
                 ? 0
                 : std::max(0.0, std::min<double>(textWidth(props_.segment.label, labelStyle()), end - x));
         parts.label = {x, 0, label, double(height())};
-        parts.hint = {x + label + theme.spacing.xs, theme.spacing.xs, hint, double(height())};
+        parts.hint = {x + label + theme.spacing.xs, theme.spacing.xs / 2, hint, double(height())};
         return parts;
     }
 
@@ -168,7 +168,9 @@ private:
         const ThemeColors& colors = theme().colors;
         if (!isTappable()) return withOpacity(colors.textMuted, kDisabledOpacity);
         if (props_.segment.color.isValid()) return props_.segment.color;
-        return props_.selected || reacts() ? colors.textPrimary : colors.textSecondary;
+        if (props_.selected || reacts()) return colors.textPrimary;
+        const bool isChoice = !isBar() && props_.role != QAccessible::Button;
+        return isChoice ? colors.textMuted : colors.textSecondary;  // what is off recedes, what can be done doesn't
     }
 
     void paintFill(QPainter& painter) {
@@ -180,7 +182,8 @@ private:
                                             : colors.bgPanel;
         const QColor fill =
             fill_.next(pressed() && !props_.selected ? mixColors(rest, colors.textPrimary, 0.06) : rest);
-        if (isBar()) return paintBox(painter, rect(), fill, {}, 0, theme.sizes.controlRadius);
+        const double gap = theme.card.borderWidth;  // between two that are both on
+        if (isBar()) return paintBox(painter, QRectF(rect()).adjusted(gap, 0, -gap, 0), fill, {}, 0, theme.sizes.controlRadius);
         if (props_.variant == KSegmentedVariant::panelRow) return painter.fillRect(rect(), fill);
 
         // The strip's outline is round at its corners; so are the cells that lie in them.

@@ -44,7 +44,7 @@ void KSelectButton::paint(QPainter& painter) {
     const double room = width() - icon - theme.spacing.xs;
     const double shown = std::min<double>(textWidth(text(), style), room);
     paintText(painter, QRectF(0, 0, shown + 1, height()), text(), style);
-    paintIcon(painter, QRectF(shown + theme.spacing.xs, 0, icon, height()), "chevron-down", icon,
+    paintIcon(painter, QRectF((props_.fills ? room : shown) + theme.spacing.xs, 0, icon, height()), "chevron-down", icon,
               lit ? theme.colors.textPrimary : theme.colors.textMuted);
     setLabelTooltip(this, props_.tooltip, text(), style, room);
 }

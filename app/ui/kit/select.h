@@ -18,6 +18,7 @@ public:
         QString placeholder = {};  // while none of them is current
         Callback<void(int)> onChosen = {};
         QString tooltip = {};
+        bool fills = false;  // its arrow stands at the end of the room it has, as in a form
 
         bool operator==(const Props&) const = default;
     };
@@ -50,13 +51,15 @@ public:
         QString placeholder = {};
         Callback<void(Value)> onChanged = {};
         QString tooltip = {};
+        bool fills = false;
     };
 
     using KSelectButton::KSelectButton;
     void setProps(Props next) {
         KSelectButton::Props button{.label = std::move(next.label),
                                     .placeholder = std::move(next.placeholder),
-                                    .tooltip = std::move(next.tooltip)};
+                                    .tooltip = std::move(next.tooltip),
+                                    .fills = next.fills};
         std::vector<Value> values;
         for (KOption<Value>& option : next.options) {
             if (next.value == option.value) button.current = int(values.size());

@@ -11,15 +11,51 @@ namespace quillo {
 
 namespace {
 
-/// Layouts ask for the same few hundred texts over and over. Never deleted: at the end the toolkit's fonts go first.
+/// Layouts ask for the same few hundred texts over and over; each kind of key has one kind of answer. Never deleted: at
+/// the end the toolkit's fonts go first.
+template <class Value, class Key, class Measure>
+Value remembered(const Key& key, Measure measure) {
+    static auto& known = *new QCache<Key, Value>(4096);
+    if (const Value* const value = known.object(key)) return *value;
+    const Value value = measure();
+    known.insert(key, new Value(value));
+    return value;
+}
+
 double lineWidth(const QFont& font, const QString& line) {
-    using Key = std::pair<QFont, QString>;
-    static auto& known = *new QCache<Key, double>(4096);
-    const Key key(font, line);
-    if (const double* const width = known.object(key)) return *width;
-    const double width = QFontMetricsF(font).horizontalAdvance(line);
-    known.insert(key, new double(width));
-    return width;
+    return remembered<double>(std::pair(font, line), [&] { return QFontMetricsF(font).horizontalAdvance(line); });
+}
+
+QStringList brokenLines(const QString& text, const QFont& font, double width, int maxLines) {
+    const QFontMetricsF metrics(font);
+    if (maxLines == 1) return {metrics.elidedText(text, Qt::ElideRight, width)};
+
+    QStringList lines;
+    const QStringList paragraphs = text.split(QLatin1Char('\n'));
+    for (qsizetype i = 0; i < paragraphs.size(); ++i) {
+        const QString& paragraph = paragraphs[i];
+        QTextLayout layout(paragraph, font);
+        QTextOption option;
+        option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
+        layout.setTextOption(option);
+        layout.beginLayout();
+        for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+            line.setLineWidth(std::max(1.0, width));
+            const bool last = lines.size() + 1 == maxLines;
+            const bool more = line.textStart() + line.textLength() < paragraph.size() || i + 1 < paragraphs.size();
+            if (last && more) {
+                lines.append(
+                    metrics.elidedText(paragraph.mid(line.textStart()) + QChar(0x2026), Qt::ElideRight, width));
+                layout.endLayout();
+                return lines;
+            }
+            lines.append(paragraph.mid(line.textStart(), line.textLength()));
+        }
+        layout.endLayout();
+        if (paragraph.isEmpty()) lines.append(QString());
+        if (lines.size() == maxLines) break;
+    }
+    return lines;
 }
 
 }  // namespace
@@ -30,8 +66,11 @@ TextBlock::TextBlock(QString text, const TextStyle& style, int maxLines)
 }
 
 double TextBlock::lineHeight() const {
-    const QFontMetricsF metrics(font_);
-    return std::ceil((metrics.ascent() + metrics.descent()) * currentLocaleFonts().lineHeight);
+    const double height = remembered<double>(font_, [this] {
+        const QFontMetricsF metrics(font_);
+        return metrics.ascent() + metrics.descent();
+    });
+    return std::ceil(height * currentLocaleFonts().lineHeight);
 }
 
 QSize TextBlock::size() const {
@@ -44,35 +83,8 @@ QSize TextBlock::size() const {
 
 QStringList TextBlock::linesFor(double width) const {
     if (maxLines_ == 1 && lineWidth(font_, text_) <= width) return {text_};
-    const QFontMetricsF metrics(font_);
-    if (maxLines_ == 1) return {metrics.elidedText(text_, Qt::ElideRight, width)};
-
-    QStringList lines;
-    const QStringList paragraphs = text_.split(QLatin1Char('\n'));
-    for (qsizetype i = 0; i < paragraphs.size(); ++i) {
-        const QString& paragraph = paragraphs[i];
-        QTextLayout layout(paragraph, font_);
-        QTextOption option;
-        option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
-        layout.setTextOption(option);
-        layout.beginLayout();
-        for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
-            line.setLineWidth(std::max(1.0, width));
-            const bool last = lines.size() + 1 == maxLines_;
-            const bool more = line.textStart() + line.textLength() < paragraph.size() || i + 1 < paragraphs.size();
-            if (last && more) {
-                lines.append(
-                    metrics.elidedText(paragraph.mid(line.textStart()) + QChar(0x2026), Qt::ElideRight, width));
-                layout.endLayout();
-                return lines;
-            }
-            lines.append(paragraph.mid(line.textStart(), line.textLength()));
-        }
-        layout.endLayout();
-        if (paragraph.isEmpty()) lines.append(QString());
-        if (lines.size() == maxLines_) break;
-    }
-    return lines;
+    return remembered<QStringList>(std::pair(std::pair(font_, text_), std::pair(width, maxLines_)),
+                                   [&] { return brokenLines(text_, font_, width, maxLines_); });
 }
 
 int TextBlock::heightFor(int width) const { return int(lineHeight() * double(linesFor(width).size())); }
@@ -105,7 +117,5 @@ void paintText(QPainter& painter, const QRectF& rect, const QString& text, const
 
 int textWidth(const QString& text, const TextStyle& style) { return TextBlock(text, style).size().width(); }
 int textHeight(const TextStyle& style) { return TextBlock(QString(), style).size().height(); }
-
-QString menuText(QString text) { return text.replace(QLatin1Char('&'), QLatin1String("&&")); }
 
 }  // namespace quillo

@@ -39,7 +39,4 @@ void paintText(QPainter& painter, const QRectF& rect, const QString& text, const
 int textWidth(const QString& text, const TextStyle& style);
 int textHeight(const TextStyle& style);
 
-/// For the toolkit's own menus and buttons, which take "&" for a key mark.
-QString menuText(QString text);
-
 }  // namespace quillo

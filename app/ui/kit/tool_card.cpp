@@ -86,9 +86,11 @@ void KToolSection::setProps(Props next) {
     title_ = next.title;
     id_ = next.id.isEmpty() ? next.title : next.id;
     width_ = next.width;
+    minWidth_ = next.minWidth;
     const KToolCard* card = cardAbove(this);
     const HeadingStyle heading = card ? card->style().horizontal : theme.dynamicCard.style.horizontal;
-    const Padding around = next.padded ? Padding(theme.spacing.sm) : Padding();
+    const double gap = theme.spacing.sm;
+    const Padding around = next.rows ? Padding(0, gap, 0, 0) : next.padded ? Padding(gap) : Padding();
     Callback<void()> close;
     if (!title_.isEmpty()) close = [this] { setClosed(true); };
 
@@ -142,7 +144,8 @@ QSize KToolSection::sizeHint() const {
     const ThemeTokens& theme = this->theme();
     const double line = theme.card.borderWidth;
     if (isClosed()) return {qRound(theme.panel.headingHeight + line), 60};
-    return {qRound(toolSectionWidth(theme, width_).value_or(theme.sizes.rackWide)), KContainer::sizeHint().height()};
+    const double width = toolSectionWidth(theme, width_).value_or(theme.sizes.rackWide);
+    return {qRound(std::max(width, minWidth_)), KContainer::sizeHint().height()};
 }
 
 /// The line that parts it from what follows.

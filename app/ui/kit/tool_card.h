@@ -29,10 +29,12 @@ public:
     struct Props {
         QString title = {};
         KToolWidth width = KToolWidth::regular;
+        double minWidth = 0;  // while it is open
         View content = {};
         View header = {};  // between heading and content, from edge to edge
         View footer = {};  // at the foot, from edge to edge
         bool padded = true;
+        bool rows = false;  // it begins with a row, which reaches both sides: a gap above is all it needs
         QString id = {};  // tells it from others of its card where titles may be alike
     };
 
@@ -55,6 +57,7 @@ private:
     QString title_;
     QString id_;
     KToolWidth width_ = KToolWidth::regular;
+    double minWidth_ = 0;
     bool closed_ = false;  // where no dock remembers it
 };
 

@@ -6,6 +6,8 @@
 #include <QSet>
 #include <QWidget>
 
+#include "app/ui/view/scroll_box.h"
+
 namespace quillo {
 
 void FocusNode::request(Qt::FocusReason reason) {
@@ -102,6 +104,15 @@ QWidget* remainingInGroup(const QWidget* left) {
     return nullptr;
 }
 
+void scrollTo(const QWidget* control) {
+    for (QWidget* above = control->parentWidget(); above && !above->isWindow(); above = above->parentWidget()) {
+        auto* const scroller = dynamic_cast<ScrollBase*>(above);
+        if (!scroller || !scroller->viewport()->isAncestorOf(control)) continue;
+        const QPoint corner = control->mapTo(scroller->viewport(), QPoint());
+        scroller->reveal(QRect(corner, control->size()).adjusted(-8, -8, 8, 8));
+    }
+}
+
 }  // namespace
 
 void keepFocusInside(QWidget* widget) { widget->setProperty(kKeepsFocus, true); }
@@ -114,6 +125,7 @@ bool moveFocusInOrder(QWidget* window, bool forward) {
     const qsizetype at = order.indexOf(current);
     // Qt also comes here when the focused control is hidden; nobody pressed Tab then, so no ring may appear.
     const bool isLeft = current && !current->isVisible();
+    const bool isPassedOn = isLeft || (current && !current->isEnabled());
     const Qt::FocusReason reason = isLeft    ? Qt::PopupFocusReason
                                    : forward ? Qt::TabFocusReason
                                              : Qt::BacktabFocusReason;
@@ -125,7 +137,9 @@ bool moveFocusInOrder(QWidget* window, bool forward) {
         const qsizetype from = at < 0 && !forward ? 0 : at;
         QWidget* next = order[((from + (forward ? step : -step)) % count + count) % count];
         if (next == current || !next->isVisible()) continue;
+        if (isPassedOn && next->testAttribute(Qt::WA_InputMethodEnabled)) continue;  // it would take the studio's keys as text
         next->setFocus(reason);
+        if (!isPassedOn) scrollTo(next);
         return true;
     }
     return false;

@@ -8,7 +8,9 @@
 #include <gmock/gmock.h>
 
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/focus.h"
 #include "app/ui/view/lazy_list.h"
+#include "app/ui/view/scroll_box.h"
 
 namespace quillo {
 namespace {
@@ -178,6 +180,39 @@ TEST(Panel, focusFollowsTheOrderOnScreen) {
         names += panel.focusWidget()->accessibleName();
     }
     EXPECT_TRUE(QString("34134134").contains(names)) << names.toStdString();
+}
+
+TEST(Panel, tabScrollsToWhereItGoes) {
+    TestPanel panel;
+    panel.describe = [](TestPanel&) {
+        return scrolling(column({view<Field>().height(30), view<Label>({"far below"}).height(900), view<Field>().height(30)}));
+    };
+    panel.resize(200, 100);
+    panel.show();
+    panel.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&panel));
+    const QList<Field*> fields = panel.findChildren<Field*>();
+    fields[0]->setFocus();
+    ASSERT_TRUE(moveFocusInOrder(&panel, true));  // as the orchestrator does when Tab is let go
+    EXPECT_TRUE(panel.rect().contains(QRect(fields[1]->mapTo(&panel, QPoint()), fields[1]->size())));
+}
+
+TEST(Panel, theFocusOfAControlThatGoesSkipsTextFields) {
+    bool hasFirst = true;
+    TestPanel panel;
+    panel.describe = [&](TestPanel&) {
+        return column({when(hasFirst, [] { return label("first"); }), view<Field>(), label("last")});
+    };
+    panel.show();
+    panel.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&panel));
+    const QList<QLabel*> labels = panel.findChildren<QLabel*>();
+    for (QLabel* each : labels) each->setFocusPolicy(Qt::TabFocus);
+    labels.first()->setFocus();
+    hasFirst = false;
+    panel.requestRebuild();
+    panel.turn();
+    EXPECT_EQ(panel.focusWidget(), labels.last());
 }
 
 TEST(Panel, aFailedBuildKeepsWhatWasShown) {

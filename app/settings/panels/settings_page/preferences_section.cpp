@@ -80,7 +80,7 @@ View PreferencesSection::rowOf(const ChoicePreference& preference) {
     return labelled(preference, view<KMenuChoice<QString>>({.label = labelOf(preference),
                                                             .options = std::move(options),
                                                             .value = preferences_.read(preference),
-                                                            .onChanged = choose}));
+                                                            .onChanged = choose}), 0);
 }
 
 View PreferencesSection::rowOf(const BoolPreference& preference) {
@@ -92,9 +92,9 @@ View PreferencesSection::rowOf(const BoolPreference& preference) {
                                     .named(labelOf(preference)));
 }
 
-View PreferencesSection::labelled(const PreferenceDefinition& preference, View control) {
+View PreferencesSection::labelled(const PreferenceDefinition& preference, View control, std::optional<double> after) {
     const ThemeTokens& theme = appThemeTokensOf(this);
-    return row({.padding = {theme.spacing.sm, 0}},
+    return row({.padding = {theme.spacing.sm, 0, after.value_or(theme.spacing.sm), 0}},
                {view<KText>({.text = labelOf(preference), .style = &TextStyleSet::bodySecondary}).expand(),
                 std::move(control)})
         .height(theme.sizes.row);

@@ -20,7 +20,7 @@ protected:
 private:
     View rowOf(const ChoicePreference& preference);
     View rowOf(const BoolPreference& preference);
-    View labelled(const PreferenceDefinition& preference, View control);
+    View labelled(const PreferenceDefinition& preference, View control, std::optional<double> after = {});
     KNumberSlider::Props sliderOf(const IntPreference& preference);
     bool isSectionChanged() const;
 

@@ -92,8 +92,9 @@ View ThemeSection::build() {
     return column({
         row({.padding = {theme.spacing.sm, 0}},
             {view<KText>({.text = motionMessages().preset(), .style = &TextStyleSet::smallMuted})}),
-        view<KActionStrip>({.actions = std::move(presets[0])}),
-        view<KActionStrip>({.actions = std::move(presets[1])}),
+        column({.padding = {theme.spacing.sm, 0}},
+               {row({.fill = theme.colors.borderSubtle}, {}).height(theme.card.borderWidth),
+                view<KActionStrip>({.actions = std::move(presets[0])}), view<KActionStrip>({.actions = std::move(presets[1])})}),
         space(kRowGap),
         scrolling(column({.gap = kRowGap, .padding = {theme.spacing.sm, 0}},
                          {each(colors(), [this](const Color& color) { return colorRow(color); })}))

@@ -56,11 +56,17 @@ bool ToolManager::deleteSelection() {
                        [this](const auto& tool) { return tool && tool.get() != active_ && tool->deleteSelection(); });
 }
 
-void ToolManager::cancelEdits() {
+bool ToolManager::cancelEdits() {
+    bool wasOpen = false;
+    const auto cancel = [&](CanvasTool& tool) {
+        wasOpen |= tool.edit().isOpen();
+        tool.edit().cancel();
+    };
     for (const auto& tool : tools_)
-        if (tool) tool->edit().cancel();
-    base().edit().cancel();
-    marquee().edit().cancel();
+        if (tool) cancel(*tool);
+    cancel(base());
+    cancel(marquee());
+    return wasOpen;
 }
 
 /// The tool at hand begins anew: what it has open belongs to the document that goes.

@@ -28,8 +28,8 @@ public:
     void setRestingTools(std::unique_ptr<CanvasTool> base, std::unique_ptr<CanvasTool> marquee);
 
     CanvasTool* active() const { return active_; }
-    /// Takes back what is being dragged.
-    void cancelEdits();
+    /// Takes back what is being dragged. False when there is nothing.
+    bool cancelEdits();
     /// Offers a Delete to the active tool, then to the others. False when none took it.
     bool deleteSelection();
     const std::vector<CanvasTool*>& overlays() const { return overlays_; }

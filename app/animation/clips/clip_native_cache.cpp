@@ -44,12 +44,6 @@ void ClipNativeCache::prune(const ClipStore& clips) {
     }
 }
 
-int ClipNativeCache::nativeClipCount() const {
-    std::size_t count = 0;
-    for (const auto& [id, entry] : entries_) count += entry.layers.size();
-    return int(count);
-}
-
 const ClipNativeCache::NativeClip* ClipNativeCache::nativeOf(const AnimationClip& clip, int layer) {
     Entry& entry = entries_[clip.id];
     if (!entry.isChecked) {

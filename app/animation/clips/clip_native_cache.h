@@ -36,9 +36,6 @@ public:
     /// The clips may be others from now on. Frees what the engine holds of those that are gone.
     void prune(const ClipStore& clips);
 
-    /// How many clips the engine holds, one for each layer of a clip.
-    int nativeClipCount() const;
-
 private:
     struct NativeClip {
         std::uint64_t id = 0;

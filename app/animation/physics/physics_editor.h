@@ -87,7 +87,6 @@ public:
     void beginEdit();
     void commitEdit();
     void revertEdit();
-    bool isEditing() const { return edit_.has_value(); }
 
     void reset() override;
     void dispose() override;

@@ -32,10 +32,7 @@ PhysicsNodeTool::PhysicsNodeTool(EditorContext& session)
       editor_(session.part<PhysicsEditor>()),
       repaint_(editor_.listen([this] { session_.viewport.notifyListeners(); })) {}
 
-void PhysicsNodeTool::activated() { isActive_ = true; }
-
 void PhysicsNodeTool::deactivated() {
-    isActive_ = false;
     drag_.reset();
     marquee_.reset();
     if (editor_.isBinding()) editor_.toggleBindMode();
@@ -111,7 +108,7 @@ void PhysicsNodeTool::press(const CanvasPointer& pointer) {
     const auto hit = pick(*document);
     if (pointer.keys.testFlag(Qt::ShiftModifier)) {
         if (hit) editor_.select(*hit, true);
-        else if (isActive_) marquee_ = {*document, *document};
+        else if (isActive()) startMarquee(*document);
     } else if (!hit) {
         editor_.clearSelection();
     } else if (editor_.isSelected(*hit)) {
@@ -120,6 +117,14 @@ void PhysicsNodeTool::press(const CanvasPointer& pointer) {
         editor_.select(*hit);
     }
     if (hit && std::holds_alternative<int>(*hit)) startDrag(pointer, *document);
+}
+
+void PhysicsNodeTool::startMarquee(QPointF document) {
+    marquee_ = {document, document};
+    edit().begin({}, [this] {
+        marquee_.reset();
+        session_.viewport.notifyListeners();
+    });
 }
 
 void PhysicsNodeTool::startDrag(const CanvasPointer& pointer, QPointF document) {
@@ -146,7 +151,11 @@ void PhysicsNodeTool::move(const CanvasPointer& pointer) {
     if (!drag_ || !editor_.model()) return;
     if (!edit().isOpen()) {
         if (distance(pointer.position, drag_->press) < kSlop) return;
-        edit().begin([this] { editor_.commitEdit(); }, [this] { editor_.revertEdit(); });
+        edit().begin([this] { editor_.commitEdit(); },
+                     [this] {
+                         drag_.reset();
+                         editor_.revertEdit();
+                     });
     }
     const QPointF way =
         LayerGeometry(session_.document.layers).documentToLayer(editor_.model()->layerId, *document) - drag_->from;
@@ -160,11 +169,11 @@ void PhysicsNodeTool::release(const CanvasPointer&) {
         editor_.selectWithin(QRectF(marquee->first, marquee->second).normalized());
         session_.viewport.notifyListeners();
     }
-    const auto drag = std::exchange(drag_, std::nullopt);
-    if (!drag || !edit().isOpen()) return;
-    std::vector<int> moved;
-    for (const auto& [id, point] : drag->starts) moved.push_back(id);
-    editor_.anchorNodes(moved);
+    if (const auto drag = std::exchange(drag_, std::nullopt); drag && edit().isOpen()) {
+        std::vector<int> moved;
+        for (const auto& [id, point] : drag->starts) moved.push_back(id);
+        editor_.anchorNodes(moved);
+    }
     edit().commit();
 }
 
@@ -181,7 +190,7 @@ bool PhysicsNodeTool::deleteSelection() { return editor_.removeSelectedNodes(); 
 
 void PhysicsNodeTool::paint(QPainter& painter) {
     GizmoPainter gizmos(painter);
-    if (isActive_ && marquee_) gizmos.marqueeRect(QRectF(marquee_->first, marquee_->second).normalized());
+    if (isActive() && marquee_) gizmos.marqueeRect(QRectF(marquee_->first, marquee_->second).normalized());
     const auto layer = editor_.layer();
     if (!layer) return;
     const PhysicsModel* const body = editor_.model();
@@ -191,7 +200,7 @@ void PhysicsNodeTool::paint(QPainter& painter) {
         for (int i = 0; i < int(body->nodes.size()); ++i)
             places.push_back(placement.toDocument(editor_.nodePosition(*body, i)));
     }
-    if (isActive_) {
+    if (isActive()) {
         paintCagePoints(gizmos, *layer);
         if (!body) return;
         paintLinks(gizmos, *body, places);
@@ -250,7 +259,7 @@ void PhysicsNodeTool::paintNodes(GizmoPainter& gizmos, const PhysicsModel& body,
     for (int i = 0; i < int(body.nodes.size()); ++i) {
         const bool isSelected = std::ranges::binary_search(selected, i);
         if (which == Which::selected && !isSelected) continue;
-        const bool shown = isSelected && (isActive_ || which == Which::selected);
+        const bool shown = isSelected && (isActive() || which == Which::selected);
         if (body.nodes[std::size_t(i)].fixed)
             gizmos.squareHandle(places[std::size_t(i)], {.selected = shown, .color = style.fixedColor});
         else gizmos.roundHandle(places[std::size_t(i)], {.selected = shown, .color = style.nodeColor});

@@ -9,7 +9,6 @@
 namespace quillo {
 
 class GizmoPainter;
-class ToolManager;
 
 /// The physics nodes of the selected layer on the canvas: a click chooses a node or a point of the cage, a drag moves
 /// nodes, Shift adds and draws a rectangle, a click with the pan key held places a node behind the chosen one.
@@ -20,7 +19,6 @@ public:
     void press(const CanvasPointer& pointer) override;
     void move(const CanvasPointer& pointer) override;
     void release(const CanvasPointer& pointer) override;
-    void activated() override;
     void deactivated() override;
 
     bool claims(const CanvasPointer& pointer) override;
@@ -41,6 +39,7 @@ private:
     std::optional<CageHandleRef> pickHandle(QPointF document) const;
     std::optional<PhysicsFocus> pick(QPointF document) const;
     double hitRadius() const;
+    void startMarquee(QPointF document);
     void startDrag(const CanvasPointer& pointer, QPointF document);
 
     void paintLinks(GizmoPainter& gizmos, const PhysicsModel& body, const std::vector<QPointF>& places) const;
@@ -51,7 +50,6 @@ private:
 
     EditorContext& session_;
     PhysicsEditor& editor_;
-    bool isActive_ = false;
     std::optional<Drag> drag_;
     std::optional<std::pair<QPointF, QPointF>> marquee_;  // document points
     Subscription repaint_;

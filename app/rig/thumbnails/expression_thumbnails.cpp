@@ -12,6 +12,7 @@
 #include "app/base/files.h"
 #include "app/base/guarded.h"
 #include "app/document/model/document_state.h"
+#include "app/document/model/layer_image_cache.h"
 #include "app/engine/bindings/engine_bindings.h"
 #include "app/engine/context/cover_renderer.h"
 #include "app/engine/context/editor_context.h"
@@ -47,6 +48,15 @@ QSize pictureSize(const LayerDocument& document) {
     const double scale = double(kLongerSide) / std::max(document.width, document.height);
     const auto side = [&](int length) { return std::clamp(int(std::ceil(length * scale)), 1, kLongerSide); };
     return {side(document.width), side(document.height)};
+}
+
+/// The canvas loads the pictures of what it shows; an expression may show more.
+std::vector<int> withoutPicture(EditorContext& session, LiveModelSession& model) {
+    std::vector<int> layers;
+    for (const ImageLayer* layer : pixelLayers(session.document.layers.document()->rootLayers))
+        if (!session.images.has(layer->id) && model.layerFlag(layer->id, layer->isVisible).value())
+            layers.push_back(layer->id);
+    return layers;
 }
 
 QByteArray pngOf(const QImage& image) {
@@ -141,6 +151,10 @@ Task<> ExpressionThumbnails::render(std::vector<QString> expressionIds) {
         worn = id.toUtf8();
         core.Core_SetExpressionWhole(model->model(), worn, 1);
         model->updateNow(0);
+        for (const int layer : withoutPicture(session_, *model)) {
+            co_await session_.images.loadOnce(layer);
+            if (!alive) co_return;
+        }
         while (!with_.renderer->prepare(*model, size)) {
             co_await QCoro::sleepFor(std::chrono::milliseconds(0));
             if (!alive) co_return;

@@ -20,9 +20,12 @@ namespace {
 
 /// "Paints" where the model brings the middle of the layer.
 struct MeasuringRenderer : CoverRenderer {
+    explicit MeasuringRenderer(const LayerImageCache& images) : images(images) {}
+    const LayerImageCache& images;
     int pictures = 0;
     QImage render(LayerViewSource& source, QSize size) override {
         ++pictures;
+        EXPECT_TRUE(images.has(kCaged)) << "else the layer is left out";
         QImage picture(size, QImage::Format_RGBA8888);
         picture.fill(QColor(int(source.mesh(kCaged)->vertices()[2 * kMiddleVertex]), 0, 0));
         return picture;
@@ -37,7 +40,7 @@ struct Studio : LiveStudio {
     LayerImageCache images{pixels};
     LiveRig rig{surroundings()};
     EditorContext session{document.state, pixels, images, commands, engine, still, viewport, workspace};
-    MeasuringRenderer renderer;
+    MeasuringRenderer renderer{images};
     int models = 0;
     ExpressionList& list = document.state.part<ExpressionList>();
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <utility>
 
 #include <QCoroTimer>
 #include <QElapsedTimer>
@@ -89,7 +90,7 @@ bool FrameSampling::takes(qint64 milliseconds) {
 void TransitionGraphService::reset() {
     guard_.renew();
     graph_.reset();
-    isBusy_ = false;
+    if (std::exchange(isBusy_, false)) session_.part<KernelTrainer>().setSmoothing(true);  // as after compute()
     frameCount_ = 0;
     notifyListeners();
 }

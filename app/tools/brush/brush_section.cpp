@@ -6,6 +6,7 @@
 #include "app/l10n/common_messages.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/tools/brush/ffd_brush_tool.h"
+#include "app/tools/common/shaping_hints.h"
 #include "app/tools/settings/tool_rows.h"
 #include "app/ui/kit/number_slider.h"
 #include "app/ui/kit/tool_card.h"
@@ -34,12 +35,14 @@ View BrushSection::sliders() {
         rows.push_back(slider(commonMessages().strength(), &FfdBrushTool::Settings::strength, 0.005, 0.25, {.decimals = 3}));
     if (worksOnDrawing(now.mode))
         rows.push_back(slider(canvasMessages().brushDamping(), &FfdBrushTool::Settings::damping, 0.05, 10, {.decimals = 2}));
-    return column({alignedSliders(this, std::move(rows))});
+    return column({alignedSliders(this, std::move(rows)), hintRow(this, hintForBending(session_))});
 }
 
 View BrushSection::build() {
     watch(tool_);
     watch(session_.document.selection);
+    watch(session_.document.meshes);
+    watch(session_.document.layers.looks().revision());
     const auto& cages = watch(session_.document.part<MeshStore>());
     const CanvasMessages say = canvasMessages();
     const std::optional<int> layer = session_.document.selection.firstId();
@@ -76,7 +79,7 @@ View BrushSection::build() {
                                                                .color = color}}});
                                          }),
                           .padded = false}),
-             toolSection({.title = say.brush(), .content = sliders(), .padded = false}),
+             toolSection({.title = say.brush(), .content = sliders(), .rows = true}),
          }});
 }
 

@@ -111,31 +111,33 @@ std::optional<int> CageBuilderTool::nodeAt(QPointF inLayer) const {
 void CageBuilderTool::pressNode(QPointF place, bool joins) {
     remember();
     const std::optional<int> before = joins ? build_.current : std::nullopt;
+    const auto join = [&](int node) {
+        if (!before) return;
+        build_.join(*before, node);
+        if (build_.partners.contains(*before) && build_.partners.contains(node))
+            build_.join(build_.partners.at(*before), build_.partners.at(node));
+    };
     if (const std::optional<int> hit = nodeAt(place)) {
-        if (before) build_.join(*before, *hit);
+        join(*hit);
         build_.current = hit;
         if (!joins) draggedNode_ = hit;
         return;
     }
     const int node = build_.addNode(place);
-    if (before) build_.join(*before, node);
-    const std::optional<int> partner = addPartner(node);
-    if (partner && before && build_.partners.contains(*before)) build_.join(build_.partners.at(*before), *partner);
+    addPartner(node);
+    join(node);
     build_.current = node;
 }
 
 /// The node on the other side of the mirror axis; none for one that lies on the axis.
-std::optional<int> CageBuilderTool::addPartner(int node) {
+void CageBuilderTool::addPartner(int node) {
     constexpr double kLeastDistance = 2;  // the layer's pixels
     const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer());
     const QPointF place = build_.nodes[std::size_t(node)];
     const auto mirrored = mirrorPartner(context_.document, placement.toDocument(place));
-    if (!mirrored) return std::nullopt;
+    if (!mirrored) return;
     const QPointF there = placement.toLayer(*mirrored);
-    if (std::hypot(there.x() - place.x(), there.y() - place.y()) < kLeastDistance) return std::nullopt;
-    const int partner = build_.addNode(there);
-    build_.pair(node, partner);
-    return partner;
+    if (std::hypot(there.x() - place.x(), there.y() - place.y()) >= kLeastDistance) build_.pair(node, build_.addNode(there));
 }
 
 std::optional<bool> CageBuilderTool::isBreakpoint() const {
@@ -164,9 +166,10 @@ void CageBuilderTool::toggleBreakpoint() {
 
 // ---- Around the drawing ----
 
+/// The outline stays around its layers, whatever is selected meanwhile.
 std::vector<int> CageBuilderTool::outlinedLayers() const {
     std::vector<int> layers;
-    for (const int id : context_.document.selection.selectedIds()) {
+    for (const int id : isOutlining_ ? outlined_ : context_.document.selection.selectedIds()) {
         const LayerNode* const node = context_.document.layers.layerNodeById(id);
         if (node && node->kind() != LayerKind::group) layers.push_back(id);
     }
@@ -186,6 +189,7 @@ void CageBuilderTool::startOutline() {
     suggestsSpacing_ = true;
     cages().setSelectedNode(std::nullopt);
     setBuilding(true);
+    outlined_ = context_.document.selection.selectedIds();
     isOutlining_ = true;
     spawn(outline(), "CageBuilderTool: outline");
 }
@@ -240,7 +244,7 @@ void CageBuilderTool::commitBuild() {
         return commitShape(std::move(shape), true);
     }
     std::vector<int> images;
-    for (const int id : context_.document.selection.selectedIds())
+    for (const int id : outlinedLayers())
         if (layerAs<ImageLayer>(context_.document.layers.layerNodeById(id))) images.push_back(id);
     if (images.size() >= 2) {
         const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer);
@@ -349,6 +353,7 @@ bool CageBuilderTool::alsoSelects(const CanvasPointer& pointer) {
 
 void CageBuilderTool::press(const CanvasPointer& pointer) {
     edit().cancel();
+    draggedNode_.reset();
     const auto point = documentPointUnder(context_.viewport, pointer.position);
     if (!layer() || !point) return;
     if (isBuilding_) {
@@ -374,6 +379,10 @@ void CageBuilderTool::pressPoint(const CanvasPointer& pointer, QPointF point) {
     if (!hit) {
         if (adds && isActive()) {
             marquee_ = {point, point};
+            edit().begin({}, [this] {
+                marquee_.reset();
+                notifyListeners();
+            });
         } else if (!adds) {
             cages().setSelectedNode(std::nullopt);
             selection.setPoints({}, selection.physicsNodes());
@@ -448,7 +457,7 @@ void CageBuilderTool::selectInMarquee() {
     const QRectF area = QRectF(marquee_->from, marquee_->to).normalized();
     marquee_.reset();
     if (!layer()) return;
-    OrderedSet<CageNodeRef> points;
+    OrderedSet<CageNodeRef> points = context_.document.selection.cagePoints();
     for (const Cage* cage : cages().cagesOfLayer(*layer())) {
         const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(cage->layerId());
         const std::vector<QPointF> places = cagePointPositions(context_.liveRig, *cage);
@@ -481,6 +490,7 @@ bool CageBuilderTool::deleteSelection() {
         if (build_.current) {
             remember();
             build_.erase(*build_.current);
+            draggedNode_.reset();
             notifyListeners();
         }
         return true;

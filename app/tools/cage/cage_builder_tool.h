@@ -97,7 +97,7 @@ private:
 
     std::optional<int> nodeAt(QPointF inLayer) const;
     void pressNode(QPointF inLayer, bool joins);
-    std::optional<int> addPartner(int node);
+    void addPartner(int node);
     void pressPoint(const CanvasPointer& pointer, QPointF point);
     void movePoints(QPointF point);
     void selectInMarquee();
@@ -125,6 +125,7 @@ private:
     std::optional<Marquee> marquee_;
 
     bool isOutlining_ = false;
+    OrderedSet<int> outlined_;  // selected when the outline was begun
     double padding_ = 15;
     double spacing_ = 12;
     bool suggestsSpacing_ = false;  // until the artist chooses one

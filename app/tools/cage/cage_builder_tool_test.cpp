@@ -75,13 +75,28 @@ TEST(CageBuilder, MirrorsNodesAcrossTheAxis) {
     EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {2, 3}}));
 }
 
+TEST(CageBuilder, ClosesTheMirroredOutlineToo) {
+    CageSession session;
+    auto& mirror = session.document.part<MirrorSwitch>();
+    mirror.on.set(true);
+    mirror.centre.set(QPointF(50, 0));
+    session.tool.startNew();
+    session.chain({{10, 10}, {30, 10}, {20, 60}, {10, 10}});
+    EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 2}, {1, 3}, {2, 4}, {3, 5}, {4, 0}, {5, 1}}));
+
+    session.tool.press({{20, 60}});
+    session.tool.deleteSelection();
+    session.tool.move({{25, 65}});  // what is gone isn't dragged on
+    EXPECT_EQ(session.tool.build().nodes.back(), QPointF(80, 60));
+}
+
 TEST(CageBuilder, DragsPointsAsOneStep) {
     CageSession session;
     session.drag({20, 20}, {{25, 20}, {30, 30}});
     EXPECT_THAT(session.cage().controlDeltas(), ElementsAre(QPointF(10, 10), QPointF(), QPointF(), QPointF()));
-    session.drag({70, 10}, {{90, 90}}, Qt::ShiftModifier);  // around two points
+    session.drag({70, 10}, {{90, 90}}, Qt::ShiftModifier);  // around two more points
     session.drag({80, 20}, {{80, 25}});
-    EXPECT_THAT(session.cage().controlDeltas(), ElementsAre(QPointF(10, 10), QPointF(0, 5), QPointF(0, 5), QPointF()));
+    EXPECT_THAT(session.cage().controlDeltas(), ElementsAre(QPointF(10, 15), QPointF(0, 5), QPointF(0, 5), QPointF()));
     session.commands.undo();
     session.commands.undo();
     EXPECT_TRUE(session.cage().isAtRest());

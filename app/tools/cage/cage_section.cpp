@@ -12,6 +12,7 @@
 #include "app/rig/mesh/remesh_service.h"
 #include "app/tools/cage/cage_builder_tool.h"
 #include "app/tools/common/mirroring.h"
+#include "app/tools/common/shaping_hints.h"
 #include "app/tools/settings/tool_rows.h"
 #include "app/ui/kit/number_slider.h"
 #include "app/ui/kit/tool_card.h"
@@ -24,19 +25,20 @@ View CageSection::build() {
     watch(tool_);
     watch(session_.document.selection);
     watch(session_.document.meshes);
+    watch(session_.document.layers.looks().revision());
     const CanvasMessages say = canvasMessages();
     const bool hasPoints = !tool_.isBuilding() && tool_.cage();
     return view<KToolCard>(
         {.title = say.cage(),
          .key = "cage",
          .sections = {
-             toolSection({.title = editorMessages().build(), .content = buildRows(), .padded = false}),
+             toolSection({.title = editorMessages().build(), .content = buildRows(), .padded = false, .rows = tool_.isBuilding()}),
              when(tool_.isBuilding() && tool_.isOutlining(),
-                  [&] { return toolSection({.title = say.autoBoundaryTitle(), .content = outlineRows(), .padded = false}); }),
+                  [&] { return toolSection({.title = say.autoBoundaryTitle(), .content = outlineRows(), .rows = true}); }),
              when(hasPoints,
                   [&] { return toolSection({.title = say.points(), .width = KToolWidth::narrow, .content = pointRows(), .padded = false}); }),
-             toolSection({.title = say.mirror(), .width = KToolWidth::narrow, .content = mirrorRows(), .padded = false}),
-             toolSection({.title = commonMessages().visualise(), .width = KToolWidth::narrow, .content = overlayRows(), .padded = false}),
+             toolSection({.title = say.mirror(), .width = KToolWidth::narrow, .content = mirrorRows(), .rows = true}),
+             toolSection({.title = commonMessages().visualise(), .width = KToolWidth::narrow, .content = overlayRows(), .rows = true}),
          }});
 }
 
@@ -59,7 +61,7 @@ View CageSection::buildRows() {
                                .enabled = nodes >= 2 && edges >= 1,
                                .onTap = [this] { tool_.commitBuild(); }},
                               {.label = common.cancel(), .onTap = [this] { tool_.cancelBuild(); }}}),
-                       column({.padding = appThemeTokensOf(this).spacing.sm}, {hintText(say.clickToPlaceNodesCtrlClickToJoin())})});
+                       hintRow(this, say.clickToPlaceNodesCtrlClickToJoin()), hintRow(this, hintForBending(session_))});
     }
     const bool hasCage = tool_.cage() != nullptr;
     const bool hasLayer = tool_.layer().has_value();
@@ -73,7 +75,8 @@ View CageSection::buildRows() {
                        return strip({breakpoint(),
                                      {.label = say.editCage(), .onTap = [this] { tool_.startEditing(); }},
                                      {.label = say.deleteCage(), .onTap = [this] { tool_.deleteCage(); }}});
-                   })});
+                   }),
+                   hintRow(this, hintForBending(session_))});
 }
 
 View CageSection::outlineRows() {

@@ -109,6 +109,10 @@ void JointChainTool::press(const CanvasPointer& pointer) {
         if (!isActive()) return;
         if (!hit) {
             marquee_ = {*point, *point};
+            edit().begin({}, [this] {
+                marquee_.reset();
+                notifyListeners();
+            });
         } else {
             rigs().setActiveRig(hit->rigId);
             rigs().toggleJoint(hit->joint);
@@ -187,6 +191,10 @@ void JointChainTool::bindAt(QPointF point) {
     if (selectedJoints().empty()) return;
     if (!hit.empty()) return bind(hit);
     lasso_ = {point};
+    edit().begin({}, [this] {
+        lasso_.clear();
+        notifyListeners();
+    });
     notifyListeners();
 }
 
@@ -254,6 +262,7 @@ void JointChainTool::move(const CanvasPointer& pointer) {
 }
 
 void JointChainTool::release(const CanvasPointer&) {
+    edit().commit();
     if (!lasso_.empty()) {
         const std::vector<QPointF> lasso = std::exchange(lasso_, {});
         std::map<JointCageRef, QPointF> points = cagePoints();
@@ -261,8 +270,6 @@ void JointChainTool::release(const CanvasPointer&) {
         bind(points);
     } else if (marquee_) {
         selectInMarquee();
-    } else {
-        edit().commit();
     }
     notifyListeners();
 }

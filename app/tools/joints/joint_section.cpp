@@ -5,6 +5,8 @@
 #include "app/l10n/canvas_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/motion_messages.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/tools/common/shaping_hints.h"
 #include "app/tools/joints/joint_chain_tool.h"
 #include "app/tools/joints/joint_rig_edits.h"
 #include "app/tools/settings/tool_rows.h"
@@ -24,22 +26,35 @@ View JointSection::build() {
     const std::vector<int> selected = tool_.selectedJoints();
     const JointRig* const rig = rigs.activeRigId() ? rigs.rig(*rigs.activeRigId()) : nullptr;
     const bool deletesAll = rig && !selected.empty() && withDependentJoints(*rig, selected).size() == rig->joints.size();
-    const bool hasLayer = session_.document.selection.firstId().has_value();
+    watch(session_.document.meshes);
+    watch(session_.document.layers.looks().revision());
+    const auto& cages = watch(session_.document.part<MeshStore>());
+    const std::optional<int> layer = session_.document.selection.firstId();
+    const LayerNode* const node = layer ? session_.document.layers.layerNodeById(*layer) : nullptr;
+    const bool hasLayer = node && node->kind() != LayerKind::group;
+    const bool lacksCage = hasLayer && phase == RotationToolPhase::binding && !cages.firstCageOfLayer(*layer);
+    const QString hint = lacksCage ? canvasMessages().selectALayerWithACageFirst() : hintForSelectedLayer(session_);
     return view<KToolCard>(
         {.title = canvasMessages().rotation(),
          .key = "rotation",
          .sections = {toolSection(
              {.title = canvasMessages().rotation(),
               .width = KToolWidth::narrow,
-              .content = choiceStrips<RotationToolPhase>(
-                  {{{.value = RotationToolPhase::placeAnchor, .label = motionMessages().addAnchor(), .enabled = hasLayer}},
-                   {{.value = RotationToolPhase::placing, .label = motionMessages().placeNodes(), .enabled = hasLayer}},
-                   {{.value = RotationToolPhase::binding, .label = motionMessages().binding(), .enabled = hasLayer}}},
-                  phase, choose),
-              .footer = view<KActionStrip>({.actions = {{.label = canvasMessages().deleteNode(),
-                                                         .tooltip = deletesAll ? canvasMessages().deletesTheWholeChain() : QString(),
-                                                         .enabled = !selected.empty(),
-                                                         .onTap = [this] { tool_.deleteSelectedJoints(); }}}}),
+              .content = column(
+                  {choiceStrips<RotationToolPhase>(
+                       {{{.value = RotationToolPhase::placeAnchor, .label = motionMessages().addAnchor(), .enabled = hasLayer}},
+                        {{.value = RotationToolPhase::placing, .label = motionMessages().placeNodes(), .enabled = hasLayer}},
+                        {{.value = RotationToolPhase::binding, .label = motionMessages().binding(), .enabled = hasLayer}}},
+                       phase, choose),
+                   hintRow(this, hint)}),
+              .footer = when(hint.isEmpty() || !selected.empty(),
+                             [&] {
+                                 return view<KActionStrip>(
+                                     {.actions = {{.label = canvasMessages().deleteNode(),
+                                                   .tooltip = deletesAll ? canvasMessages().deletesTheWholeChain() : QString(),
+                                                   .enabled = !selected.empty(),
+                                                   .onTap = [this] { tool_.deleteSelectedJoints(); }}}});
+                             }),
               .padded = false})}});
 }
 

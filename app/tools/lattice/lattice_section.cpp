@@ -1,19 +1,28 @@
 #include "app/tools/lattice/lattice_section.h"
 
+#include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/canvas_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/tools/common/shaping_hints.h"
 #include "app/tools/lattice/lattice_warp_tool.h"
 #include "app/tools/settings/tool_rows.h"
 #include "app/ui/kit/tool_card.h"
 
 namespace quillo {
 
-LatticeSection::LatticeSection(EditorContext& session) : tool_(session.part<LatticeWarpTool>()) {}
+LatticeSection::LatticeSection(EditorContext& session) : session_(session), tool_(session.part<LatticeWarpTool>()) {}
 
 View LatticeSection::build() {
     watch(tool_);
+    watch(session_.document.selection);
+    watch(session_.document.meshes);
+    watch(session_.document.layers.looks().revision());
+    const auto& cages = watch(session_.document.part<MeshStore>());
+    const std::optional<int> layer = session_.document.selection.firstId();
+    const bool hasCage = layer && cages.firstCageOfLayer(*layer);
     const CanvasMessages say = canvasMessages();
     const auto size = [this](QString label, int value, auto set) {
         return stepperRow(this, {.label = std::move(label), .value = value, .min = WarpGrid::kFewest, .max = WarpGrid::kMost, .onChanged = set});
@@ -37,6 +46,7 @@ View LatticeSection::build() {
                        .onChanged = [this](LatticeApplyMode mode) { tool_.setApplyMode(mode); }}),
                   size(say.rows(), tool_.rows(), [this](int rows) { tool_.setSize(rows, tool_.columns()); }),
                   size(say.cols(), tool_.columns(), [this](int columns) { tool_.setSize(tool_.rows(), columns); }),
+                  hintRow(this, hasCage ? hintForBending(session_) : say.selectALayerWithACageFirst()),
               }),
               .footer = when(tool_.isDeforming(),
                              [&] {

@@ -16,6 +16,7 @@ protected:
     View build() override;
 
 private:
+    EditorContext& session_;
     LatticeWarpTool& tool_;
 };
 

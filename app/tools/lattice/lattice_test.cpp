@@ -69,6 +69,14 @@ TEST(Lattice, MovesTheHandlesThemselvesAndCanBeTakenBack) {
     EXPECT_TRUE(session.tool.undo());
     EXPECT_TRUE(session.cage().isAtRest());
     EXPECT_EQ(session.steps(), 0u);
+
+    session.lasso();
+    session.tool.press({{50, 50}});
+    session.tool.undo();  // in the middle of the drag, which goes on
+    for (const QPointF place : {QPointF(0, 0), QPointF(90, 0), QPointF(90, 90), QPointF(0, 90)})
+        session.tool.move({place});
+    session.tool.release({{0, 90}});
+    EXPECT_FALSE(session.tool.isDeforming());
 }
 
 }  // namespace

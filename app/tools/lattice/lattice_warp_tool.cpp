@@ -65,8 +65,12 @@ void LatticeWarpTool::press(const CanvasPointer& pointer) {
     const std::optional<int> layer = context_.document.selection.firstId();
     const auto point = documentPointUnder(context_.viewport, pointer.position);
     if (!layer || !point) return;
-    if (warp_) pick(*point);
-    else lasso_ = {LayerGeometry(context_.document.layers).documentToLayer(*layer, *point)};
+    if (warp_) {
+        pick(*point);
+    } else {
+        edit().begin({}, [this] { end(); });
+        lasso_ = {LayerGeometry(context_.document.layers).documentToLayer(*layer, *point)};
+    }
     notifyListeners();
 }
 
@@ -75,7 +79,7 @@ void LatticeWarpTool::move(const CanvasPointer& pointer) {
     const auto point = documentPointUnder(context_.viewport, pointer.position);
     if (!layer || !point) return;
     const QPointF inLayer = LayerGeometry(context_.document.layers).documentToLayer(*layer, *point);
-    if (!warp_) {
+    if (!lasso_.empty()) {
         lasso_.push_back(inLayer);
     } else if (grip_) {
         warp_->grid.moveTo(grip_->handle, inLayer + grip_->offset);
@@ -87,6 +91,7 @@ void LatticeWarpTool::move(const CanvasPointer& pointer) {
 void LatticeWarpTool::release(const CanvasPointer&) {
     grip_.reset();
     if (!warp_) {
+        edit().commit();
         if (lasso_.size() >= kLeastLasso && setUp())
             edit().begin(
                 [this] {

@@ -8,6 +8,7 @@
 #include "app/l10n/canvas_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/rig/mesh/remesh_service.h"
+#include "app/tools/common/shaping_hints.h"
 #include "app/tools/mesh/mesh_density_preview.h"
 #include "app/tools/mesh/mesh_tool.h"
 #include "app/tools/mesh/spacing_sliders.h"
@@ -35,17 +36,22 @@ View RemeshForm::build() {
     const ThemeTokens& theme = appThemeTokensOf(this);
     const auto remesh = [this] { this->remesh(true); };
     const auto reset = [this] { this->remesh(false); };
-    return row({view<MeshDensityPreview>({.engine = &session_.engine.bindings(),
-                                          .spacing = spacing_,
-                                          .zoom = std::max(session_.viewport.scale(), kLeastPreviewZoom)})
+    const double gap = theme.spacing.sm, line = theme.card.borderWidth;
+    return row({row({.padding = {gap, gap, 0, gap}},
+                    {view<MeshDensityPreview>({.engine = &session_.engine.bindings(),
+                                               .spacing = spacing_,
+                                               .zoom = std::max(session_.viewport.scale(), kLeastPreviewZoom)})
+                         .expand()})
                     .expand(4),
-                space(theme.spacing.xs),
-                column({spacingSliders(this, settings_, spacing_,
+                // The strip ends with the section: its lower line would double the edge of the dock.
+                column({.padding = {0, gap, 0, -line}},
+                       {spacingSliders(this, settings_, spacing_,
                                        [this](const MeshSpacing& spacing) {
                                            spacing_ = spacing;
                                            requestRebuild();
                                        }),
                         spring(),
+                        row({.fill = theme.colors.borderSubtle}, {}).height(line),
                         view<KActionStrip>(
                             {.actions = {{.label = canvasMessages().automesh(), .onTap = remesh},
                                          {.label = commonMessages().reset(),
@@ -87,6 +93,7 @@ View MeshSection::remeshSection(const std::vector<int>& layers) {
     return toolSection({.title = title,
                         .width = KToolWidth::wide,
                         .content = widget<RemeshForm>(form).key(ids.join(u',')),
+                        .padded = false,
                         .id = QStringLiteral("remesh")});
 }
 
@@ -94,13 +101,17 @@ View MeshSection::build() {
     watch(tool_);
     watch(session_.document.selection);
     watch(session_.document.layers);
+    watch(session_.document.layers.looks().revision());
     std::vector<int> layers;
     for (const int layer : session_.document.selection.selectedIds())
         if (session_.part<RemeshService>().canRemesh(layer)) layers.push_back(layer);
 
     const CanvasMessages say = canvasMessages();
     const auto hint = [&](QString title, QString text) {
-        return toolSection({.title = std::move(title), .content = hintText(std::move(text)), .id = QStringLiteral("hint")});
+        const QString obstacle = hintForSelectedLayer(session_);
+        return toolSection({.title = std::move(title),
+                            .content = hintText(obstacle.isEmpty() ? std::move(text) : obstacle),
+                            .id = QStringLiteral("hint")});
     };
     View second;
     switch (tool_.mode()) {

@@ -38,7 +38,7 @@ View PoseLayerSection::build() {
                                             .enabled = form.canBuild(),
                                             .onTap = build},
                                            {.label = commonMessages().cancel(), .onTap = cancel}}}),
-                          .padded = false}),
+                          .rows = true}),
              toolSection({.title = commonMessages().preview(),
                           .width = KToolWidth::narrow,
                           .content = view<MeshDensityPreview>({.engine = &session_.engine.bindings(),

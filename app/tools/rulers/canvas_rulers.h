@@ -29,6 +29,8 @@ public:
     bool press(QPointF at);
     void move(QPointF at);
     void release(QPointF at);
+    /// Leaves what is dragged where it is: no release will come.
+    void letGo() { drag_.reset(); }
     bool isDragging() const { return drag_.has_value(); }
     /// The pointer over what can be dragged; none elsewhere.
     std::optional<Qt::CursorShape> cursorAt(QPointF at) const;

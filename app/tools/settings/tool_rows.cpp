@@ -21,6 +21,10 @@ View hintText(QString text) {
                         .maxLines = 0});
 }
 
+View hintRow(const QWidget* context, QString text) {
+    return when(!text.isEmpty(), [&] { return column({.padding = appThemeTokensOf(context).spacing.sm}, {hintText(std::move(text))}); });
+}
+
 View statusLine(const QWidget* context, QString text) {
     const ThemeTokens& theme = appThemeTokensOf(context);
     return row({.padding = {theme.spacing.sm, 0}},

@@ -18,6 +18,9 @@ View choiceStrips(std::vector<std::vector<KSegment<Value>>> rows, Value value, C
 /// A muted paragraph that says what can be done here.
 View hintText(QString text);
 
+/// The same as a row of a section whose rows reach its edges; nothing for an empty text.
+View hintRow(const QWidget* context, QString text);
+
 /// A muted line about the work, as the first row of a section.
 View statusLine(const QWidget* context, QString text);
 

@@ -31,7 +31,7 @@ View TransformSection::build() {
                                    .width = KToolWidth::narrow,
                                    .content = column({valueRow(this, commonMessages().size(), size),
                                                       valueRow(this, canvasMessages().rotation(), turn)}),
-                                   .padded = false})}});
+                                   .rows = true})}});
 }
 
 }  // namespace quillo

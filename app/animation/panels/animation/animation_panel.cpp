@@ -128,6 +128,7 @@ Views AnimationPanel::inspector(const AnimationClip& clip) {
              .max = 60,
              .step = 0.1,
              .format = {.decimals = 1, .unit = say.secondsUnit()},
+             .logarithmic = true,  // most clips are short
              .tooltip = hasSpan ? say.howLongTheWholeClipPlaysThe() : say.addTwoKeysFirst(),
              .labelWidth = label,
              .onChangeStart = [this] { editor_.begin(); },

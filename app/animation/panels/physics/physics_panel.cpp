@@ -47,10 +47,10 @@ View PhysicsPanel::build() {
                            [&] {
                                return toolSection({.title = commonMessages().response(),
                                                    .width = KToolWidth::flex,
+                                                   .minWidth = kTuneViewWidth,
                                                    .content = widget<PhysicsTuneView>(
                                                        [this] { return std::make_unique<PhysicsTuneView>(session_); }),
-                                                   .padded = false})
-                                   .minWidth(kTuneViewWidth);
+                                                   .padded = false});
                            }),
                       when(body, [&] { return padSection(); }), when(body, [&] { return settingsSection(); })}});
 }
@@ -139,6 +139,7 @@ View PhysicsPanel::padSection() {
                                                     .xLabel = commonMessages().speed(),
                                                     .yLabel = say.bounce(),
                                                     .scaleStrip = kPadOff,
+                                                    .stripLabel = commonMessages().off(),
                                                     .color = theme.dynamicCard.styleFor("physics").vertical.text,
                                                     .label = say.physicsPad()})
                                        .expand()});
@@ -171,7 +172,7 @@ KNumberSlider::Props PhysicsPanel::slider(const PhysicsSliderSpec& spec) {
             .value = value,
             .min = spec.min,
             .max = spec.max,
-            .format = {.decimals = spec.decimals},
+            .format = {.decimals = spec.decimals, .zero = spec.offBelow > 0 ? commonMessages().off() : QString()},
             .onChanged = [this, &spec](double chosen) { setValue(spec, chosen); },
             .onChangeEnd = [this] { finishChange(); }};
 }
@@ -200,7 +201,7 @@ View PhysicsPanel::settingsSection() {
                           {.icon = "clipboard",
                            .tooltip = say.pasteCopiedPhysicsSettingsHere(),
                            .onTap = [this] { pasteSettings(); }}}}),
-         .padded = false});
+         .rows = true});
 }
 
 void PhysicsPanel::copySettings() {

@@ -41,6 +41,15 @@ TEST(PhysicsPanel, TunesTheBodyAndSingleNodes) {
     shown.press("Pinned");
     EXPECT_TRUE(editor.focusedNode()->fixed);
     EXPECT_EQ(studio.commands.undoList().size(), 7u);
+
+    panel.resize(1100, 150);  // as low as the dock is beside its scroll bar
+    ShownPanel::settle();
+    const QWidget* const length = shown.find("Length");
+    ASSERT_TRUE(length);
+    EXPECT_LE(length->mapTo(&panel, QPoint(0, length->height())).y(), 150);
+    const int open = panel.sizeHint().width();
+    shown.press("Response");
+    EXPECT_LT(panel.sizeHint().width(), open - 400) << "a closed section leaves its room to others";
 }
 
 }  // namespace

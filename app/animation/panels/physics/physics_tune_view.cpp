@@ -17,6 +17,7 @@
 #include "app/ui/kit/segmented.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
 
 namespace quillo {
 
@@ -152,12 +153,14 @@ View PhysicsTuneView::figures() {
                                     .style = &TextStyleSet::smallMuted,
                                     .align = Qt::AlignRight | Qt::AlignVCenter})});
     };
-    return column({.padding = {0, theme.spacing.xs, theme.spacing.sm, theme.spacing.xs}, .pack = Align::Center},
-                  {tile(formatPreviewMs(result.lag), say.lag()), spring(),
-                   tile(QStringLiteral("%1%").arg(std::lround(result.overshoot * 100 - 100)), say.overshoot()), spring(),
-                   tile(formatPreviewMs(result.settle), say.settle()), spring(),
-                   tile(QString::number(result.oscillations), say.bounce()), spring(),
-                   tile(QString::number(result.nodes), canvasMessages().nodes())})
+    // In a low dock they scroll, so that the rows beside them keep their place.
+    return scrolling(column(
+                         {.padding = {0, theme.spacing.xs, theme.spacing.sm, theme.spacing.xs}, .pack = Align::Center},
+                         {tile(formatPreviewMs(result.lag), say.lag()), spring(),
+                          tile(QStringLiteral("%1%").arg(std::lround(result.overshoot * 100 - 100)), say.overshoot()),
+                          spring(), tile(formatPreviewMs(result.settle), say.settle()), spring(),
+                          tile(QString::number(result.oscillations), say.bounce()), spring(),
+                          tile(QString::number(result.nodes), canvasMessages().nodes())}))
         .width(kWidth);
 }
 

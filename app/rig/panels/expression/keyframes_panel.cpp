@@ -104,13 +104,13 @@ View NewExpressionPanel::relaxSection() {
     const PoseMessages say = poseMessages();
     return toolSection(
         {.title = say.moveTowardBase(),
-         .content = column({.padding = {0, appThemeTokensOf(this).spacing.sm, 0, 0}}, {alignedSliders(
+         .content = column({alignedSliders(
              this, {relaxRow(poses_.relax, say.pose(), say.posesBetweenAsAuthoredLeftAndBase()),
                     relaxRow(expressions_.relax, say.expression(), say.expressionBetweenAsAuthoredLeftAndBase())})}),
          .footer = view<KActionStrip>(
              {.actions = {{.label = say.fitInView(), .onTap = [this] { fitInView(); }},
                           {.label = say.returnToCentre(), .onTap = [this] { poses_.resetHeadPose(); }}}}),
-         .padded = false});
+         .rows = true});
 }
 
 void NewExpressionPanel::fitInView() {

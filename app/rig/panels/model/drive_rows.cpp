@@ -41,7 +41,8 @@ bool DriveRows::driveRowsFitBesideEachOther() const {
     const TextStyle style = TextStyleSet(theme).bodySecondary();
     const double ticks = 2 * (theme.sizes.iconSmall + theme.spacing.sm);
     const double labels = textWidth(poseMessages().headEye(), style) + textWidth(expressionLabel(), style);
-    return ticks + labels + 3 * theme.spacing.sm <= theme.sizes.rackRegular;
+    const double gaps = 4 * theme.spacing.sm + theme.card.borderWidth;
+    return ticks + labels + gaps <= theme.sizes.rackRegular;
 }
 
 View DriveRows::sourceRows() {

@@ -1,5 +1,6 @@
 #include "app/rig/panels/model/model_panel.h"
 
+#include "app/base/capitalise.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/motion_messages.h"
@@ -78,7 +79,7 @@ View ModelPanel::trainingRows() {
                         .onChanged = [this](double weight) { trainer_.setSelfWeight(weight); }})
              .enabled(!isBusy),
          row({.padding = {theme.spacing.sm, 0, theme.spacing.sm, theme.spacing.xs}},
-             {note(motionMessages().smooth()), spring(), note(selfWeightDescription(trainer_.selfWeight())), spring(), note(say.exact())}),
+             {note(motionMessages().smooth()), spring(), note(capitalise(selfWeightDescription(trainer_.selfWeight()))), spring(), note(say.exact())}),
          when(isBusy,
               [&] {
                   return view<KProgressStrip>({.fraction = live(trainer_, [this] { return trainer_.progress(); }),

@@ -90,7 +90,7 @@ View TransitionPanel::graphSection() {
                           .tooltip = missing,
                           .enabled = !graph_.isBusy() && missing.isEmpty(),
                           .onTap = [this] { spawn(graph_.compute(), "TransitionGraphService"); }}}}),
-        .padded = false,
+        .rows = true,
     });
 }
 

@@ -1,0 +1,34 @@
+#include "app/animation/tools/physics_node_tool.h"
+
+#include <gtest/gtest.h>
+
+#include "app/animation/model/physics_model_store.h"
+#include "app/animation/physics/physics_editor.h"
+#include "app/tools/common/tool_session_testing.h"
+
+namespace quillo {
+namespace {
+
+TEST(PhysicsNodeTool, ADragThatWasTakenBackIsOver) {
+    ToolSession<PhysicsNodeTool> session(AppTool::physics);
+    session.context.part<PhysicsEditor>().addNode({50, 50});
+    const auto place = [&] {
+        return session.document.part<PhysicsModelStore>().modelOfLayer(CagedLayer::kLayer)->nodes.front().point;
+    };
+    session.tool.press({{50, 50}});
+    session.tool.move({{70, 50}});
+    EXPECT_EQ(place(), QPointF(70, 50));
+    session.tools.cancelEdits();
+    session.tool.move({{90, 50}});
+    session.tool.release({{90, 50}});
+    EXPECT_EQ(place(), QPointF(50, 50));
+
+    session.tool.press({{5, 5}, Qt::ShiftModifier});
+    session.tools.cancelEdits();  // its release never comes
+    session.drag({50, 50}, {{60, 50}});
+    EXPECT_EQ(place(), QPointF(60, 50));
+    EXPECT_EQ(session.steps(), 2u);
+}
+
+}  // namespace
+}  // namespace quillo

@@ -1,5 +1,6 @@
 #include <QCoroTimer>
 #include <QTemporaryDir>
+#include <QTest>
 #include <gmock/gmock.h>
 
 #include "app/base/files.h"
@@ -102,6 +103,20 @@ TEST_F(AccountTest, ACancelledSignInBringsNothing) {
     EXPECT_EQ(account->signInError(), "");
 }
 
+TEST_F(AccountTest, SigningOutEndsASignInThatIsNotDoneYet) {
+    auto account = start();
+    cloud.inject({.path = "/users/me", .delay = 300ms});
+    const auto signedOut = [&]() -> Task<bool> {
+        Task<bool> running = account->signIn();
+        while (!account->isSignedIn()) co_await QCoro::sleepFor(5ms);
+        account->signOut();
+        co_return co_await std::move(running);
+    };
+    EXPECT_FALSE(valueOf(signedOut()));
+    EXPECT_FALSE(account->isSignedIn() || account->isSigningIn());
+    EXPECT_TRUE(valueOf(account->signIn()));
+}
+
 TEST_F(AccountTest, StudiosOfOneAccountShareItsNewTokens) {
     auto first = start();
     EXPECT_TRUE(valueOf(first->signIn()));
@@ -122,6 +137,22 @@ TEST_F(AccountTest, StudiosOfOneAccountShareItsNewTokens) {
     valueOf(first->api().get("/groups"));
     EXPECT_EQ(cloud.callCount("POST", "/auth/token/refresh"), 3);
     EXPECT_EQ(start()->tokens(), first->tokens());
+}
+
+TEST_F(AccountTest, StudiosOfOneAccountAreSignedOutTogether) {
+    auto first = start();
+    EXPECT_TRUE(valueOf(first->signIn()));
+    auto second = start();
+    int told = 0;
+    const Subscription listener = second->wasSignedOut().listen([&] { ++told; });
+    cloud.with([](World& world) { world.refuseAccessTokens("mira"); });
+    valueOf(first->api().get("/groups"));  // the file is another one from here on
+    ASSERT_TRUE(QTest::qWaitFor([&] { return second->tokens() == first->tokens(); }));
+    first->signOut();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !second->isSignedIn(); }));
+    EXPECT_EQ(told, 1);
+    EXPECT_FALSE(QFile::exists(path));
+    EXPECT_TRUE(valueOf(second->signIn()));
 }
 
 TEST_F(AccountTest, ReadsFilesOfOlderReleasesAndSurvivesDamagedOnes) {

@@ -46,15 +46,37 @@ DeviceLogin DeviceLogin::read(const Json& answer) {
     return login;
 }
 
-QilAccountService::QilAccountService(Inputs inputs) : with_(std::move(inputs)), api_(*this, with_.baseUrl) { loadAccountFile(); }
+QilAccountService::QilAccountService(Inputs inputs) : with_(std::move(inputs)), api_(*this, with_.baseUrl) {
+    QObject::connect(&watcher_, &QFileSystemWatcher::fileChanged, &watcher_, guarded("QilAccountService", [this] {
+                         followAccountFile();
+                         watchAccountFile();
+                     }));
+    loadAccountFile();
+}
 
 // ---- The account and its file ----
 
 void QilAccountService::setTokens(std::optional<TokenSet> tokens) {
-    if (tokens.has_value() != tokens_.has_value()) ++signInNumber_;
+    if (!tokens) {
+        signOut();
+        return wasSignedOut_.notify();
+    }
+    if (!tokens_) ++signInNumber_;
     tokens_ = std::move(tokens);
-    if (!tokens_) handle_.clear();
     saveAccountFile();
+    notifyListeners();
+}
+
+void QilAccountService::signOut() {
+    endSignIn();
+    saveAccountFile();
+}
+
+/// What the file says is left to whoever wrote it.
+void QilAccountService::endSignIn() {
+    ++signInNumber_;
+    tokens_.reset();
+    handle_.clear();
     notifyListeners();
 }
 
@@ -65,7 +87,9 @@ void QilAccountService::loadAccountFile() {
         const JsonRecord record(*json);
         tokens_ = readTokenJson(record.get<Json>("tokens"));
         handle_ = record.get<QString>("handle", QString());
+        isKept_ = true;
         if (with_.file.needsUpgrade()) saveAccountFile();
+        watchAccountFile();
     } catch (...) {
         tokens_.reset();
         handle_.clear();
@@ -74,9 +98,12 @@ void QilAccountService::loadAccountFile() {
 }
 
 void QilAccountService::saveAccountFile() {
+    isKept_ = false;
     try {
         if (!tokens_) return with_.file.remove();
         with_.file.write({{"tokens", writeTokenJson(*tokens_)}, {"handle", handle_.isEmpty() ? Json() : Json(handle_)}});
+        isKept_ = true;
+        watchAccountFile();
     } catch (...) {
         logLine("QilAccountService", QStringLiteral("could not write account file (%1)").arg(currentErrorText()));
     }
@@ -89,22 +116,36 @@ Task<std::shared_ptr<const void>> QilAccountService::beginRenewal() {
     // Somebody else may lock files for reasons of their own.
     for (const QDeadlineTimer patience(api_.requestTimeout + 5s); !lock && !patience.hasExpired(); lock = file.tryLock())
         co_await QCoro::sleepFor(50ms);
-    if (alive) takeOverNewerTokens();
+    if (alive) followAccountFile();
     const std::shared_ptr<const void> turn = std::make_shared<const std::optional<platform::FileLock>>(lock);
     co_return turn;
 }
 
-/// Those that another studio of this account got.
-void QilAccountService::takeOverNewerTokens() {
-    const std::optional<Json> json = with_.file.read();
-    if (!json || !tokens_ || handle_.isEmpty()) return;
-    try {
-        const JsonRecord record(*json);
-        const TokenSet kept = readTokenJson(record.get<Json>("tokens"));
-        if (record.get<QString>("handle", QString()) == handle_ && kept.expiresAt > tokens_->expiresAt) tokens_ = kept;
-    } catch (...) {
-        logLine("QilAccountService", QStringLiteral("account file unreadable (%1)").arg(currentErrorText()));
+/// A watch belongs to a file, not to its name: it ends when another file takes the name.
+void QilAccountService::watchAccountFile() {
+    watcher_.removePath(with_.file.path());
+    if (isKept_ && QFile::exists(with_.file.path())) watcher_.addPath(with_.file.path());
+}
+
+/// Other studios of this user share the file: takes over newer tokens, and signs out with them.
+void QilAccountService::followAccountFile() {
+    if (!tokens_ || !isKept_) return;
+    bool isOver = !QFile::exists(with_.file.path());
+    if (const std::optional<Json> json = with_.file.read()) {
+        try {
+            const JsonRecord record(*json);
+            const TokenSet kept = readTokenJson(record.get<Json>("tokens"));
+            const QString handle = record.get<QString>("handle", QString());
+            isOver = !handle_.isEmpty() && !handle.isEmpty() && handle != handle_;  // somebody else signed in
+            if (!handle_.isEmpty() && handle == handle_ && kept.expiresAt > tokens_->expiresAt) tokens_ = kept;
+        } catch (...) {
+            logLine("QilAccountService", QStringLiteral("account file unreadable (%1)").arg(currentErrorText()));
+        }
     }
+    if (!isOver) return;
+    isKept_ = false;
+    endSignIn();
+    wasSignedOut_.notify();
 }
 
 Task<> QilAccountService::fetchMe() {
@@ -198,11 +239,12 @@ Task<bool> QilAccountService::pollDeviceLogin(int number, DeviceLogin login) {
         tokens_ = tokens;
         const int signIn = ++signInNumber_;
         co_await fetchMe();
-        if (!alive || signInNumber_ != signIn) co_return false;
+        if (!alive) co_return false;
         if (loginNumber_ != number) {  // cancelled in the last moment
-            signOut();
+            if (signInNumber_ == signIn) signOut();
             co_return false;
         }
+        if (signInNumber_ != signIn) co_return finishLogin({});  // signed out already
         saveAccountFile();
         co_return finishLogin({});
     }

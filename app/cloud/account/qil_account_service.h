@@ -2,9 +2,11 @@
 
 #include <functional>
 
+#include <QFileSystemWatcher>
 #include <QUrl>
 
 #include "app/base/change_notifier.h"
+#include "app/base/signal.h"
 #include "app/cloud/account/secret_file.h"
 #include "app/cloud/client/qil_api_client.h"
 
@@ -53,7 +55,9 @@ public:
     const std::optional<DeviceLogin>& pendingLogin() const { return pendingLogin_; }
     const QString& signInError() const { return signInError_; }
 
-    void signOut() { setTokens(std::nullopt); }
+    void signOut();
+    /// Tells that the account is signed out, though nobody asked this studio for it.
+    const Signal<>& wasSignedOut() const { return wasSignedOut_; }
 
     /// Asks the service for the handle when it isn't known yet.
     Task<> refreshHandle();
@@ -66,7 +70,9 @@ public:
 private:
     void loadAccountFile();
     void saveAccountFile();
-    void takeOverNewerTokens();
+    void watchAccountFile();
+    void followAccountFile();
+    void endSignIn();
     Task<DeviceLogin> startDeviceLogin();
     Task<bool> pollDeviceLogin(int number, DeviceLogin login);
     Task<> fetchMe();
@@ -76,6 +82,9 @@ private:
     std::optional<TokenSet> tokens_;
     QString handle_;
     int signInNumber_ = 0;
+    bool isKept_ = false;  // in the file
+    QFileSystemWatcher watcher_;
+    Signal<> wasSignedOut_;
 
     bool isStarting_ = false;
     std::optional<DeviceLogin> pendingLogin_;

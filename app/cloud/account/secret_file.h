@@ -16,6 +16,8 @@ public:
     SecretFile(QString path, QByteArray entropy, platform::DataProtection protection = {})
         : path_(std::move(path)), entropy_(std::move(entropy)), protection_(std::move(protection)) {}
 
+    const QString& path() const { return path_; }
+
     /// None when there is no file, or no readable one, which is logged.
     std::optional<Json> read() const;
     /// Makes the folder when it is missing. Throws FileError or DataProtectionError.

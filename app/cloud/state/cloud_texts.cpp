@@ -1,5 +1,6 @@
 #include "app/cloud/state/cloud_texts.h"
 
+#include "app/base/capitalise.h"
 #include "app/cloud/model/account_records.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/hub_messages.h"
@@ -23,8 +24,6 @@ QString personText(const PublicUserOut& person) {
     const QString handle = QLatin1Char('@') + person.handle;
     return name.isEmpty() ? handle : commonMessages().firstSecondText(name, handle);
 }
-
-QString capitalise(const QString& text) { return text.left(1).toUpper() + text.mid(1); }
 
 QString kindText(const QString& kind) {
     if (kind == u"open") return hubMessages().open();

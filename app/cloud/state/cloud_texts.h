@@ -16,8 +16,6 @@ QString formatDateTime(const QDateTime& time);
 /// "Noor Azul · @noor", or "@noor" for somebody without a name.
 QString personText(const PublicUserOut& person);
 
-/// With its first letter in upper case.
-QString capitalise(const QString& text);
 /// What a delivery or a group's file is, by its kind's name.
 QString kindText(const QString& kind);
 

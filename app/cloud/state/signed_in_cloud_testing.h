@@ -34,9 +34,9 @@ public:
     QilCloudService cloud{{.account = account, .product = "studio", .version = "1.0.4"}};
 };
 
-/// Lets events run until something is so; false when it isn't after five seconds.
-inline bool waitUntil(const std::function<bool()>& isSo) {
-    const QDeadlineTimer deadline(5000);
+/// Lets events run until something is so; false when it isn't after some time.
+inline bool waitUntil(const std::function<bool()>& isSo, std::chrono::milliseconds patience = std::chrono::seconds(5)) {
+    const QDeadlineTimer deadline(patience);
     while (!deadline.hasExpired()) {
         if (isSo()) return true;
         QCoro::waitFor(QCoro::sleepFor(std::chrono::milliseconds(2)));

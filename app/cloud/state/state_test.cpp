@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "app/base/capitalise.h"
 #include "app/base/log.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"

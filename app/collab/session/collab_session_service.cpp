@@ -92,8 +92,7 @@ void CollabSessionService::schedulePoll() {
 void CollabSessionService::onAccountChanged() {
     const int number = with_.cloud.account().signInNumber();
     if (std::exchange(signIn_, number) == number) return;
-    if (with_.link.role() == CollabRole::host)
-        for (const CollabInviteOut& invite : outgoing()) with_.link.endPeers(invite.id);
+    for (const CollabPeer& peer : std::vector(with_.link.peers())) with_.link.endPeers(peer.invite);
     with_.link.reset();
     while (!models_.empty()) dropModels(QString(models_.begin()->first));
     joined_.clear();

@@ -147,4 +147,11 @@ TEST_F(SessionTest, SigningOutAndClosingEndTheSession) {
     EXPECT_EQ(host.link.role(), CollabRole::idle);
 }
 
+TEST_F(SessionTest, GuestsHearOfAHostWhoSignsOut) {
+    meet();
+    host.user.account.signOut();
+    EXPECT_TRUE(waitUntil([&] { return guest.link.role() == CollabRole::idle; }));
+    EXPECT_EQ(guest.link.statusText(), "Host ended the session");
+}
+
 }  // namespace

@@ -41,7 +41,7 @@ Task<QHostAddress> lookUpHost(QString name) {
 
 CollabService::CollabService(quint16 hostPort)
     : now([] {
-          return qint64(std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::system_clock::now().time_since_epoch()).count());
+          return qint64(std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now().time_since_epoch()).count());
       }),
       hostPort_(hostPort),
       helloTimer_("CollabService: hello", [this] { sayHello(); }),

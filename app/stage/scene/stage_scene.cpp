@@ -97,17 +97,6 @@ void StageScene::selectItem(qint64 id) {
     if (std::exchange(selected_, id) != id) notifyListeners();
 }
 
-void StageScene::raiseSelected(int places) {
-    const auto found = std::ranges::find(items_, selected_, [](const auto& item) { return item->id(); });
-    if (found == items_.end()) return;
-    const auto from = found - items_.begin();
-    const auto to = std::clamp<std::ptrdiff_t>(from + places, 0, std::ssize(items_) - 1);
-    if (to == from) return;
-    if (to > from) std::rotate(found, found + 1, items_.begin() + to + 1);
-    else std::rotate(items_.begin() + to, found, found + 1);
-    notifyListeners();
-}
-
 // ---- All at once ----
 
 StageArrangement::Item StageScene::placeOf(const StageItem& item) {

@@ -57,8 +57,6 @@ public:
     StageItem* selected() const { return item(selected_); }
     /// The Delete key takes it off the stage then, and no layer of the document in front.
     void selectItem(qint64 id);
-    /// Moves the selected item so many places to the front.
-    void raiseSelected(int places);
 
     StageArrangement arrangement() const;
     /// Brings everything back to where it was, and selects what was gone. Runtime models stay, and closed documents stay

@@ -48,6 +48,9 @@ TEST(TrackerFrameDecoder, PutsFramesTogether) {
     std::vector<QByteArray> repeated = chunks;
     repeated.insert(repeated.begin() + 1, chunks[1]);
     EXPECT_EQ(decodeAll(decoder, repeated)->points.size(), sent.points.size());
+    std::vector<QByteArray> mixed = chunks;
+    std::swap(mixed[1], mixed[2]);
+    EXPECT_EQ(decodeAll(decoder, mixed)->points, sent.points) << "one datagram has overtaken another";
     std::vector<QByteArray> broken = chunks;
     broken.pop_back();
     EXPECT_FALSE(decodeAll(decoder, broken));

@@ -71,19 +71,19 @@ TrackerFramePtr TrackerFrameDecoder::decode(QByteArrayView chunk, qint64 receive
     if (index == 0) {
         sequence_ = sequence;
         chunkCount_ = valueAt<quint8>(chunk, kChunkCount);
-        received_.reset();
+        points_.clear();
         pending_ = {};
         if (!beginFrame(chunk)) return nullptr;
         points = kShapes + qsizetype(schema_->size());
-    } else if (sequence_ != sequence || received_[index]) {
+    } else if (sequence_ != sequence || points_.contains(index)) {
         return nullptr;
     }
     if (chunk.size() < points + 2) return nullptr;
-    addPoints(chunk.sliced(points));
-    received_.set(index);
-    if (received_.count() < chunkCount_) return nullptr;
+    points_[index] = readPoints(chunk.sliced(points));
+    if (points_.size() < chunkCount_) return nullptr;
 
     sequence_.reset();
+    for (const auto& [place, some] : points_) pending_.points.insert(pending_.points.end(), some.begin(), some.end());
     pending_.time = receivedAt;
     logJitter(pending_.points);
     return std::make_shared<const TrackerFrame>(std::exchange(pending_, {}));
@@ -98,9 +98,10 @@ bool TrackerFrameDecoder::beginFrame(QByteArrayView chunk) {
 }
 
 /// As many as the datagram tells of and holds.
-void TrackerFrameDecoder::addPoints(QByteArrayView area) {
-    const qsizetype count = std::min<qsizetype>(valueAt<quint16>(area, 0), (area.size() - 2) / kPointSize);
-    for (qsizetype i = 0; i < count; ++i) pending_.points.push_back(pointAt(area, 2 + kPointSize * i));
+std::vector<TrackerFrame::Point> TrackerFrameDecoder::readPoints(QByteArrayView area) {
+    std::vector<TrackerFrame::Point> points(std::min<std::size_t>(valueAt<quint16>(area, 0), std::size_t(area.size() - 2) / kPointSize));
+    for (std::size_t i = 0; i < points.size(); ++i) points[i] = pointAt(area, 2 + kPointSize * qsizetype(i));
+    return points;
 }
 
 /// How much the tracker trembles, for those who look for the reason.

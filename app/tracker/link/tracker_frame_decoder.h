@@ -1,6 +1,6 @@
 #pragma once
 
-#include <bitset>
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -22,13 +22,13 @@ public:
 
 private:
     bool beginFrame(QByteArrayView chunk);
-    void addPoints(QByteArrayView area);
+    static std::vector<TrackerFrame::Point> readPoints(QByteArrayView area);
     void logJitter(const std::vector<TrackerFrame::Point>& points);
 
     std::optional<std::vector<QString>> schema_;
     std::optional<quint16> sequence_;  // of the frame that is being put together
     unsigned chunkCount_ = 0;
-    std::bitset<256> received_;
+    std::map<quint8, std::vector<TrackerFrame::Point>> points_;  // by datagram: one may overtake another
     TrackerFrame pending_;
 
     std::vector<TrackerFrame::Point> before_;

@@ -44,7 +44,7 @@ View UpdateDialog::build() {
     if (result_ && result_->notesUrl) offer(say.whatsNew(), [this] { open(*result_->notesUrl); });
     if (result_ && result_->error) offer(say.downloadsPage(), [this] { open(updates_.host().toString()); });
     offer(commonMessages().close(), [this] { cancel(); });
-    return view<KSheetDialog>({.title = say.update(), .content = column({.gap = theme.spacing.sm}, {std::move(content)}), .actions = std::move(actions)});
+    return view<KSheetDialog>({.title = say.updateTitle(), .content = column({.gap = theme.spacing.sm}, {std::move(content)}), .actions = std::move(actions)});
 }
 
 QString UpdateDialog::statusText() const {
@@ -59,7 +59,7 @@ Views UpdateDialog::progressRows() const {
     if (!progress_) return rows;
     const auto [received, total] = *progress_;
     const bool isKnown = total >= 1;
-    rows.add(isKnown ? view<KProgressStrip>({.fraction = double(received) / double(total), .label = settingsMessages().update()}).height(2) : view<KBusyIndicator>());
+    rows.add(isKnown ? view<KProgressStrip>({.fraction = double(received) / double(total), .label = settingsMessages().updateTitle()}).height(2) : view<KBusyIndicator>());
     const auto megabytes = [](qint64 bytes) { return QString::number(double(bytes) / 1048576, 'f', 1); };
     const QString text = received < total || !isKnown ? settingsMessages().downloadingReceivedOfTotalMb(megabytes(received), megabytes(total))
                                                       : settingsMessages().installingTheAppRestartsByItself();

@@ -1,5 +1,6 @@
 #include "app/cloud/pages/account/account_page.h"
 
+#include "app/base/capitalise.h"
 #include "app/cloud/account/web_links.h"
 #include "app/cloud/pages/account/delete_account_dialog.h"
 #include "app/cloud/pages/parts/forms.h"
@@ -76,7 +77,8 @@ void AccountPage::addPrivacy(Views& rows, const MeOut& me) {
                                                             {QStringLiteral("nobody"), say.nobody()}},
                                                 .value = me.acceptsDeliveriesFrom,
                                                 .onChanged = [this](const QString& who) { run(cloud_.updateProfile({.acceptsDeliveriesFrom = who})); },
-                                                .tooltip = say.whoMaySendYouARuntime()}))
+                                                .tooltip = say.whoMaySendYouARuntime(),
+                                                .fills = true}))
                             .width(220),
                         spring()}));
 }

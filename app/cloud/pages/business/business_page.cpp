@@ -102,7 +102,7 @@ View BusinessPage::chooser() {
         requestRebuild();
         spawn(loadDetail(), "BusinessPage");
     };
-    View select = view<KSelect<QString>>({.label = hubMessages().business(), .options = std::move(options), .value = current()->id, .onChanged = choose});
+    View select = view<KSelect<QString>>({.label = hubMessages().business(), .options = std::move(options), .value = current()->id, .onChanged = choose, .fills = true});
     return formSelect(this, std::move(select)).width(160);
 }
 
@@ -200,7 +200,8 @@ View BusinessPage::inviteRow() {
                          View select = view<KSelect<QString>>({.label = hubMessages().role(),
                                                                .options = {{kMember, roleText(kMember)}, {kAdmin, roleText(kAdmin)}},
                                                                .value = inviteRole_,
-                                                               .onChanged = setRole});
+                                                               .onChanged = setRole,
+                                                               .fills = true});
                          return formSelect(this, std::move(select)).width(120);
                      }),
                 view<KButton>({.label = collabMessages().invite(), .onTap = [this] { invite(); }})});

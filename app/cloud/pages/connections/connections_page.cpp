@@ -1,5 +1,6 @@
 #include "app/cloud/pages/connections/connections_page.h"
 
+#include "app/base/capitalise.h"
 #include "app/cloud/pages/frame/cloud_tree.h"
 #include "app/cloud/pages/parts/people.h"
 #include "app/cloud/pages/parts/record_rows.h"
@@ -97,7 +98,7 @@ View ConnectionsPage::foundPeople() {
         return view<KSearchField>({.text = searched_, .hint = hubMessages().handleConnectCodeOrName(), .hairline = true, .onSubmit = submit});
     };
     KTable::Props table{.title = say.findPeople(),
-                        .columns = {{.title = say.person(), .flex = 3}, {.title = say.role()}, {.title = commonMessages().status(), .flex = 4}},
+                        .columns = {{.title = say.person(), .flex = 3}, {.title = say.role()}, {.title = commonMessages().status(), .flex = 2}, {.flex = 2}},
                         .belowHeading = field,
                         .emptyText = hasSearched_ && !isWorking() ? commonMessages().noResults() : say.enterAHandleConnectCodeOrName(),
                         .actionsWidth = kActionsWidth};

@@ -1,6 +1,5 @@
 // 2,000 connections: how long their page takes to open, to scroll, and to follow an event that changes one row.
 
-#include <QApplication>
 #include <benchmark/benchmark.h>
 
 #include "app/cloud/pages/connections/connections_page.h"
@@ -33,9 +32,7 @@ void show(QWidget& page) {
 }
 
 void openConnections(benchmark::State& state) {
-    int argc = 0;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, nullptr);
+    LongListApplication app;
     ManyConnections many;
     if (many.mira.cloud.state().acceptedConnections.size() != 2000) return state.SkipWithError("the connections did not load");
     for (auto _ : state) {
@@ -48,20 +45,15 @@ void openConnections(benchmark::State& state) {
 BENCHMARK(openConnections)->Unit(benchmark::kMillisecond)->MinTime(0.2);
 
 void followEvent(benchmark::State& state) {
-    int argc = 0;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, nullptr);
+    LongListApplication app;
     ManyConnections many;
     ConnectionsPage page(many.mira.cloud, {});
-    show(page);
-    page.rebuildNow();
-    for (auto _ : state) {
-        page.requestRebuild();
-        page.rebuildNow();
-    }
-    state.counters["longest_scroll_ms"] = longestScroll(page);
+    followChanges(state, app, page, many.service, [](test_cloud::World& world, int count) {
+        world.family("connections")["connection-" + std::to_string(count % 10)]["note"] = "Note " + std::to_string(count);
+        world.tell("mira", "connection", "");
+    });
 }
-BENCHMARK(followEvent)->Unit(benchmark::kMillisecond)->MinTime(0.2);
+BENCHMARK(followEvent)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(20);
 
 }  // namespace
 }  // namespace quillo

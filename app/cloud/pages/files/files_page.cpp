@@ -35,8 +35,11 @@ struct FilesPage::OpenProject {
     std::optional<SyncState> sync{};
 };
 
-FilesPage::FilesPage(const Inputs& inputs) : CloudPage(inputs.cloud), with_(inputs) {
-    scope_.listen(cloud_, [this] { followChosenProject(); });
+FilesPage::FilesPage(const Inputs& inputs) : CloudPage(inputs.cloud), with_(inputs), signIn_(inputs.cloud.account().signInNumber()) {
+    scope_.listen(cloud_, [this] {
+        followAccount();
+        followChosenProject();
+    });
 }
 
 QString FilesPage::title() const { return hubMessages().yourFiles(); }
@@ -111,8 +114,8 @@ View FilesPage::openProjectCard() {
     std::vector<KStripAction> actions{
         {.label = account.saveToCloud(),
          .tooltip = isPushing ? account.syncing() : project.isSaved && !project.hasChanges && project.isLinked ? account.alreadyInTheCloud() : needsFile,
-         .enabled = project.isSaved && !isPushing && (!project.isLinked || project.hasChanges) && !isWorking(),
-         .onTap = [this] { run(with_.transfers.pushOpenProject()); }},
+         .enabled = project.isSaved && !isPushing && !isSaving_ && (!project.isLinked || project.hasChanges) && !isWorking(),
+         .onTap = [this] { spawn(pushOpenProject(), "FilesPage"); }},
         {.label = say.uploadMocap(),
          .tooltip = project.hasMocap ? say.projectLibraryAsAMocapSet() : say.noMocapInTheOpenProject(),
          .enabled = project.hasMocap && !isWorking(),
@@ -148,6 +151,22 @@ QString FilesPage::syncDetails(const OpenProject& project) const {
     if (!with_.sync.lastError().isEmpty()) return say.lastSyncFailedError(with_.sync.lastError());
     if (!project.sync) return {};
     return say.lastPushedWhenAsVersionVersion(formatDateTime(project.sync->lastPushedAt), project.sync->lastSeq);
+}
+
+/// It can take minutes: whatever else the page offers goes on meanwhile.
+Task<> FilesPage::pushOpenProject() {
+    const WeakGuard alive = guard_.watch();
+    isSaving_ = true;
+    showError({});
+    QString error;
+    try {
+        error = co_await with_.transfers.pushOpenProject();
+    } catch (...) {
+        error = cloudErrorText();
+    }
+    if (!alive) co_return;
+    isSaving_ = false;
+    showError(error);
 }
 
 /// What was uploaded is chosen then.
@@ -203,6 +222,14 @@ void FilesPage::chooseMocap(const QString& id) {
         if (!mocap_ && openedSet_ && openedSet_->id == id) mocap_ = openedSet_;
     }
     requestRebuild();
+}
+
+/// What an earlier user had chosen is nobody's business.
+void FilesPage::followAccount() {
+    const int signIn = cloud_.account().signInNumber();
+    if (std::exchange(signIn_, signIn) == signIn) return;
+    chooseProject({});
+    openedSet_.reset();
 }
 
 /// A version more or less, here or elsewhere: the list of versions follows.

@@ -49,6 +49,7 @@ private:
     View openProjectCard();
     QString syncText(const OpenProject& project) const;
     QString syncDetails(const OpenProject& project) const;
+    Task<> pushOpenProject();
     Task<QString> uploadMocap();
     Task<QString> sendToSomebody();
     void openSendDialog(const QString& handle, bool isToSelf);
@@ -82,6 +83,7 @@ private:
     // ---- What is chosen ----
     void chooseProject(const QString& id);
     void chooseMocap(const QString& id);
+    void followAccount();
     void followChosenProject();
     Task<QString> loadVersions(QString projectId);
     View details();
@@ -92,6 +94,7 @@ private:
     Task<QString> deleteVersion(QString projectId, qint64 seq);
 
     const Inputs with_;
+    int signIn_;  // whose files these are
     TextController search_;
     std::set<QString> ticked_;  // kind and id of each row
     std::map<QString, std::pair<qsizetype, QPixmap>> pictures_;
@@ -99,6 +102,7 @@ private:
     std::optional<ProjectOut> project_;
     std::vector<SnapshotOut> versions_;
     bool isLoadingVersions_ = false;
+    bool isSaving_ = false;  // the open project, to the cloud
     std::optional<qint64> version_;
     std::optional<MocapSetOut> mocap_;
     std::optional<MocapSetOut> openedSet_;  // from a link

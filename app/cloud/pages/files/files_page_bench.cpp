@@ -1,6 +1,5 @@
 // A library of 2,000 projects: how long the page takes to open, to scroll, and to follow an event that changes one row.
 
-#include <QApplication>
 #include <benchmark/benchmark.h>
 
 #include "app/cloud/pages/files/files_page_testing.h"
@@ -23,9 +22,7 @@ struct FullLibrary {
 };
 
 void openLibrary(benchmark::State& state) {
-    int argc = 0;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, nullptr);
+    LongListApplication app;
     FullLibrary library;
     if (library.mira.cloud.state().projects.size() != 2000) return state.SkipWithError("the library did not load");
     for (auto _ : state) {
@@ -39,20 +36,15 @@ void openLibrary(benchmark::State& state) {
 BENCHMARK(openLibrary)->Unit(benchmark::kMillisecond)->MinTime(0.2);
 
 void followEvent(benchmark::State& state) {
-    int argc = 0;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, nullptr);
+    LongListApplication app;
     FullLibrary library;
-    library.mira.page.show();
-    library.mira.page.rebuildNow();
     if (library.mira.cloud.state().projects.size() != 2000) return state.SkipWithError("the library did not load");
-    for (auto _ : state) {
-        library.mira.page.requestRebuild();
-        library.mira.page.rebuildNow();
-    }
-    state.counters["longest_scroll_ms"] = longestScroll(library.mira.page);
+    followChanges(state, app, library.mira.page, library.service, [](test_cloud::World& world, int count) {
+        world.family("projects")["p" + std::to_string(count % 10)]["name"] = "Mask " + std::to_string(count);
+        world.tell("mira", "project", "");
+    });
 }
-BENCHMARK(followEvent)->Unit(benchmark::kMillisecond)->MinTime(0.2);
+BENCHMARK(followEvent)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(20);
 
 }  // namespace
 }  // namespace quillo

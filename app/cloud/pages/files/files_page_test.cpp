@@ -80,6 +80,20 @@ TEST_F(FilesPageTest, SearchLeavesTheMatchesAndARefusalIsReadWhileTheListStays) 
     EXPECT_TRUE(mira.page.rect().contains(QRect(error->mapTo(&mira.page, QPoint()), error->size())));
 }
 
+TEST_F(FilesPageTest, AnotherUserDoesNotSeeWhatWasChosen) {
+    service.with([](World& world) {
+        world.addUser("noor");
+        addProject(world, "p1", "Rowan", "mira");
+    });
+    ShownPanel shown(mira.page, {1300, 900});
+    ASSERT_TRUE(waitUntil([&] { return row("Rowan") && !mira.cloud.isBusy(); }));
+    QTest::mouseClick(row("Rowan"), Qt::LeftButton);
+    ASSERT_TRUE(waitUntil([&] { return shown.says("Version history"); })) << shown.texts().join("|").toStdString();
+    mira.signIn("noor");
+    ASSERT_TRUE(waitUntil([&] { return shown.says("No projects."); })) << shown.texts().join("|").toStdString();
+    EXPECT_FALSE(shown.says("Rowan") || shown.says("Version history")) << shown.texts().join("|").toStdString();
+}
+
 TEST_F(FilesPageTest, SignedOutItOffersTheSignIn) {
     mira.account.signOut();
     ShownPanel shown(mira.page, {1300, 900});

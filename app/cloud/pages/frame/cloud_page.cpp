@@ -60,15 +60,7 @@ View CloudPage::frame(Page page) {
 
 View CloudPage::errorLine() {
     const QString text = !error_.isEmpty() ? error_ : cloud_.account().isSignedIn() ? cloud_.lastError() : QString();
-    if (text.isEmpty()) return {};
-    const ThemeTokens& theme = appThemeTokensOf(this);
-    const double inset = theme.spacing.sm;
-    View line = row({.gap = inset, .padding = {3 * inset, 0, 2 * inset, 0}, .align = Align::Center},
-                    {view<KSizedIcon>({.icon = "circle-alert", .size = KIconSize::small, .color = theme.colors.error}),
-                     view<KText>({.text = text, .color = theme.colors.error}).tooltip(text).expand(),
-                     view<KRowAction>({.label = commonMessages().tryAgain(), .onTap = [this] { refreshNow(); }})})
-                    .minHeight(theme.sizes.row);
-    return column({pageRule(this), row({std::move(line).expand().maxWidth(2 * theme.sizes.rackFlex)})});
+    return pageErrorLine(this, text, [this] { refreshNow(); });
 }
 
 // ---- What it does ----
@@ -146,6 +138,18 @@ Task<> CloudPage::signInAndStay() {
 }
 
 // ---- Parts of pages ----
+
+View pageErrorLine(const QWidget* page, const QString& text, std::function<void()> tryAgain) {
+    if (text.isEmpty()) return {};
+    const ThemeTokens& theme = appThemeTokensOf(page);
+    const double inset = theme.spacing.sm;
+    View line = row({.gap = inset, .padding = {3 * inset, 0, 2 * inset, 0}, .align = Align::Center},
+                    {view<KSizedIcon>({.icon = "circle-alert", .size = KIconSize::small, .color = theme.colors.error}),
+                     view<KText>({.text = text, .color = theme.colors.error}).tooltip(text).expand(),
+                     view<KRowAction>({.label = commonMessages().tryAgain(), .onTap = std::move(tryAgain)})})
+                    .minHeight(theme.sizes.row);
+    return column({pageRule(page), row({std::move(line).expand().maxWidth(2 * theme.sizes.rackFlex)})});
+}
 
 View pageSection(QString title) { return view<KText>({.text = std::move(title), .style = &TextStyleSet::titleBold}); }
 

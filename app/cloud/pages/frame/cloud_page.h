@@ -64,6 +64,8 @@ private:
     bool hasLoaded_ = false;
 };
 
+/// What went wrong, at the foot of a page, with a way to try again; nothing when nothing did.
+View pageErrorLine(const QWidget* page, const QString& text, std::function<void()> tryAgain);
 /// A heading over a part of a page.
 View pageSection(QString title);
 /// A line between two groups of rows.

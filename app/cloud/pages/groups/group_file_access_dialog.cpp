@@ -39,7 +39,8 @@ View GroupFileAccessDialog::build() {
     View select = view<KSelect<QString>>({.label = say.membersWithoutAGrant(),
                                           .options = {{QStringLiteral("inherit"), say.seeItAtTheirGroupPermission()}, {QStringLiteral("none"), say.doNotSeeIt()}},
                                           .value = file_.defaultAccess,
-                                          .onChanged = setDefault});
+                                          .onChanged = setDefault,
+                                          .fills = true});
     content.add(formSelect(this, std::move(select)));
     content.add(heading(say.grantedMembers()));
     content.add(view<KText>({.text = say.grantsOverrideTheDefaultAdminsCanAccess(), .style = &TextStyleSet::smallMuted, .maxLines = 0}));

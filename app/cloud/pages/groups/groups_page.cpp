@@ -3,7 +3,6 @@
 #include "app/cloud/pages/frame/cloud_tree.h"
 #include "app/cloud/pages/groups/group_file_access_dialog.h"
 #include "app/cloud/pages/parts/people.h"
-#include "app/cloud/pages/parts/record_rows.h"
 #include "app/cloud/pages/sending/add_to_group_dialog.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/collab_messages.h"
@@ -82,7 +81,7 @@ void GroupsPage::showGroup() {
     if (place.view != CloudView::groups || place.group == shown_) return;
     shown_ = place.group;
     detail_.reset();
-    files_.clear();
+    files_ = std::make_shared<const std::vector<GroupFileOut>>();
     isLoaded_ = false;
     invitee_.clear();
     filesFilter_.clear();
@@ -101,7 +100,7 @@ Task<> GroupsPage::reload() {
     if (!alive || number != reloads_) co_return;
     if (!detail) {
         const QString error = cloud_.lastError();
-        const bool wasLoaded = detail_.has_value();
+        const bool wasLoaded = detail_ != nullptr;
         if (wasLoaded) co_await cloud_.refreshGroups(CloudCall::silent);
         if (!alive || number != reloads_) co_return;
         // Out of reach for a while: what was loaded stays to be read.
@@ -112,19 +111,21 @@ Task<> GroupsPage::reload() {
     }
     std::optional<std::vector<GroupFileOut>> files = co_await cloud_.fetchGroupFiles(id, how);
     if (!alive || number != reloads_) co_return;
-    detail_ = std::move(detail);
+    detail_ = std::make_shared<const GroupDetailOut>(std::move(*detail));
     isLoaded_ = true;
-    take(files ? std::move(*files) : std::move(files_));  // out of reach, what was loaded stays to be read
+    if (files) take(std::move(*files));  // out of reach, what was loaded stays to be read
+    requestRebuild();
 }
 
 void GroupsPage::take(std::vector<GroupFileOut> files) {
-    files_ = std::move(files);
+    files_ = std::make_shared<const std::vector<GroupFileOut>>(std::move(files));
     requestRebuild();
 }
 
 std::optional<GroupOut> GroupsPage::shownGroup() const {
-    for (GroupOut group : cloud_.state().groups) {
-        if (group.id != shown_) continue;
+    for (const GroupOut& listed : cloud_.state().groups) {
+        if (listed.id != shown_) continue;
+        GroupOut group = listed;
         if (detail_) {
             group.name = detail_->name;
             group.description = detail_->description;
@@ -290,7 +291,7 @@ View GroupsPage::membersTable(const GroupOut& group) {
                         .emptyText = say.noMembers(),
                         .loading = !isLoaded_,
                         .actionsWidth = kActionsWidth};
-    const std::vector<MemberOut> members = detail_ ? detail_->members : std::vector<MemberOut>();
+    const RecordList<MemberOut> members = detail_ ? RecordList<MemberOut>(detail_, &detail_->members) : std::make_shared<const std::vector<MemberOut>>();
     const auto entryOf = [this, isAdmin, removalOf, owner = group.owner.handle](const MemberOut& member) {
         const HubMessages say = hubMessages();
         const bool isOwner = isSameHandle(member.user.handle, owner);
@@ -321,7 +322,7 @@ View GroupsPage::membersTable(const GroupOut& group) {
     table.selectionActions = {{.label = say.removeSelected(), .onTap = unlessBusy(removeChosen), .tone = KRowActionTone::danger}};
     std::vector<QString> ids;
     std::set<QString> fixed;
-    for (const MemberOut& member : members) {
+    for (const MemberOut& member : *members) {
         ids.push_back(member.user.handle);
         if (isMe(member.user) || isSameHandle(member.user.handle, group.owner.handle)) fixed.insert(member.user.handle);
     }
@@ -378,13 +379,15 @@ CloudPage::Page GroupsPage::filesPage(const GroupOut& group) {
                         .loading = !isLoaded_,
                         .leadingWidth = kPictureSide,
                         .actionsWidth = 80};
-    std::vector<GroupFileOut> files = recordsThat(files_, [&](const GroupFileOut& file) { return file.title.contains(filter, Qt::CaseInsensitive); });
+    RecordList<GroupFileOut> files = files_;
+    const auto matches = [&](const GroupFileOut& file) { return file.title.contains(filter, Qt::CaseInsensitive); };
+    if (!filter.isEmpty()) files = std::make_shared<const std::vector<GroupFileOut>>(recordsThat(*files_, matches));
     std::vector<QString> ids;
-    for (const GroupFileOut& file : files) ids.push_back(file.id);
+    for (const GroupFileOut& file : *files) ids.push_back(file.id);
     showRecords(table, std::move(files), [this, group](const GroupFileOut& file) { return fileEntry(file, group); });
     const auto chosen = [this](bool toRemove) {
         std::vector<GroupFileOut> files;
-        for (const GroupFileOut& file : files_)
+        for (const GroupFileOut& file : *files_)
             if (chosenFiles_.contains(file.id) && (!toRemove || canWrite(file.myAccess))) files.push_back(file);
         return files;
     };

@@ -2,6 +2,7 @@
 
 #include "app/cloud/documents/cloud_transfers.h"
 #include "app/cloud/pages/frame/cloud_page.h"
+#include "app/cloud/pages/parts/record_rows.h"
 #include "app/cloud/pages/parts/table_selection.h"
 #include "app/ui/kit/text_controller.h"
 
@@ -68,8 +69,8 @@ private:
 
     const Inputs with_;
     std::optional<QString> shown_;  // the group's id
-    std::optional<GroupDetailOut> detail_;
-    std::vector<GroupFileOut> files_;
+    std::shared_ptr<const GroupDetailOut> detail_;
+    RecordList<GroupFileOut> files_ = std::make_shared<const std::vector<GroupFileOut>>();
     bool isLoaded_ = false;
     int reloads_ = 0;
 

@@ -1,7 +1,6 @@
 // 2,000 groups, and one with 2,000 members and files: how long their pages and the tree beside them take to open, to
 // scroll, and to follow an event that changes one row.
 
-#include <QApplication>
 #include <benchmark/benchmark.h>
 
 #include "app/cloud/pages/frame/cloud_tree.h"
@@ -58,9 +57,7 @@ struct ManyGroups {
 using Make = std::unique_ptr<Panel> (ManyGroups::*)();
 
 void open(benchmark::State& state, Make make) {
-    int argc = 0;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, nullptr);
+    LongListApplication app;
     ManyGroups groups;
     if (groups.mira.cloud.state().groups.size() != 2000) return state.SkipWithError("the groups did not load");
     for (auto _ : state) {
@@ -75,25 +72,23 @@ BENCHMARK_CAPTURE(open, page, &ManyGroups::page)->Unit(benchmark::kMillisecond)-
 BENCHMARK_CAPTURE(open, tree, &ManyGroups::tree)->Unit(benchmark::kMillisecond)->MinTime(0.2);
 
 void followEvent(benchmark::State& state, Make make) {
-    int argc = 0;
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    QApplication app(argc, nullptr);
+    LongListApplication app;
     ManyGroups groups;
     const auto panel = (groups.*make)();
-    panel->resize(1300, 900);
-    panel->show();
-    panel->rebuildNow();
     if (groups.mira.cloud.state().groups.size() != 2000) return state.SkipWithError("the groups did not load");
-    for (auto _ : state) {
-        panel->requestRebuild();
-        panel->rebuildNow();
-    }
-    state.counters["longest_scroll_ms"] = longestScroll(*panel);
+    followChanges(state, app, *panel, groups.service, [](test_cloud::World& world, int count) {
+        const std::string mark = std::to_string(count);
+        world.family("groups")["group-" + std::to_string(1 + count % 10)]["name"] = "Choir " + mark;
+        test_cloud::Json& large = world.family("groups")["group-0"];
+        large["files"][std::size_t(count % 10)]["title"] = "Mask " + mark;
+        large["members"][std::size_t(1 + count % 10)]["level"] = count % 2 ? "read" : "write";
+        world.tell("mira", "group", "group-0");
+    });
 }
-BENCHMARK_CAPTURE(followEvent, page, &ManyGroups::page)->Unit(benchmark::kMillisecond)->MinTime(0.2);
-BENCHMARK_CAPTURE(followEvent, files, &ManyGroups::files)->Unit(benchmark::kMillisecond)->MinTime(0.2);
-BENCHMARK_CAPTURE(followEvent, members, &ManyGroups::members)->Unit(benchmark::kMillisecond)->MinTime(0.2);
-BENCHMARK_CAPTURE(followEvent, tree, &ManyGroups::tree)->Unit(benchmark::kMillisecond)->MinTime(0.2);
+BENCHMARK_CAPTURE(followEvent, page, &ManyGroups::page)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(20);
+BENCHMARK_CAPTURE(followEvent, files, &ManyGroups::files)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(20);
+BENCHMARK_CAPTURE(followEvent, members, &ManyGroups::members)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(20);
+BENCHMARK_CAPTURE(followEvent, tree, &ManyGroups::tree)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(20);
 
 }  // namespace
 }  // namespace quillo

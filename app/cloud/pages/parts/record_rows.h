@@ -7,13 +7,20 @@
 
 namespace quillo {
 
+/// A list as it was loaded: pages that are described again and again share it.
+template <class Record>
+using RecordList = std::shared_ptr<const std::vector<Record>>;
+
 /// Gives a table one row for each record. Rows are made when they come into sight, long after the page was described:
 /// `entryOf` captures what outlives it.
 template <class Record, class EntryOf>
-void showRecords(KTable::Props& table, std::vector<Record> records, EntryOf entryOf) {
-    const auto shown = std::make_shared<const std::vector<Record>>(std::move(records));
+void showRecords(KTable::Props& table, RecordList<Record> shown, EntryOf entryOf) {
     table.count = int(shown->size());
-    table.entry = [shown, entryOf](int index) -> KTableEntry { return entryOf((*shown)[std::size_t(index)]); };
+    table.entry = [shown = std::move(shown), entryOf](int index) -> KTableEntry { return entryOf((*shown)[std::size_t(index)]); };
+}
+template <class Record, class EntryOf>
+void showRecords(KTable::Props& table, std::vector<Record> records, EntryOf entryOf) {
+    showRecords(table, std::make_shared<const std::vector<Record>>(std::move(records)), std::move(entryOf));
 }
 
 /// Those of a list for which `passes` holds.

@@ -7,13 +7,12 @@ namespace quillo {
 void TableSelection::offer(KTable::Props& table, std::vector<QString> ids, std::function<void()> changed, const std::set<QString>& fixed) {
     std::set<QString> kept;
     for (std::size_t i = 0; i < ids.size(); ++i) {
+        if (fixed.contains(ids[i])) ++table.fixedCount;
         if (!ids_.contains(ids[i])) continue;
         kept.insert(ids[i]);
         table.selected.insert(int(i));
     }
     ids_ = std::move(kept);
-    std::set<QString> all(ids.begin(), ids.end());
-    for (const QString& id : fixed) table.fixedCount += int(all.erase(id));
     const auto shown = std::make_shared<const std::vector<QString>>(std::move(ids));
     table.onToggle = [this, shown, changed](int index, bool isOn) {
         const QString& id = shown->at(std::size_t(index));
@@ -21,9 +20,10 @@ void TableSelection::offer(KTable::Props& table, std::vector<QString> ids, std::
         else ids_.erase(id);
         changed();
     };
-    table.onSelectAll = [this, all = std::move(all), changed](bool isOn) {
+    table.onSelectAll = [this, shown, fixed, changed](bool isOn) {
         ids_.clear();
-        if (isOn) ids_ = all;
+        for (const QString& id : *shown)
+            if (isOn && !fixed.contains(id)) ids_.insert(id);
         changed();
     };
 }

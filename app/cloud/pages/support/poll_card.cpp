@@ -59,10 +59,11 @@ View PollCard::build() {
     Views content;
     content.add(view<KText>({.text = poll->question, .style = &TextStyleSet::titleBold, .maxLines = 0}));
     content.add(view<KText>({.text = timeLeftText(poll->endsAt), .style = &TextStyleSet::smallMuted}));
-    content.add(column({choices(*poll)}));
-    content.add(when(isChosen(QString()), [&] {
-        return view<KTextField>({.text = other_, .hint = say.yourAnswer(), .hairline = true, .onChanged = [this](const QString&) { changed(); }});
-    }));
+    content.add(column({choices(*poll), when(isChosen(QString()), [&] {
+                            const auto typed = [this](const QString&) { changed(); };
+                            return row({.padding = {theme.sizes.iconSmall, 0, 0, 0}},  // in line with the words above
+                                       {view<KTextField>({.text = other_, .hint = say.yourAnswer(), .framed = true, .onChanged = typed}).expand()});
+                        })}));
     content.add(when(!cloud_.lastError().isEmpty(), [&] { return view<KText>({.text = cloud_.lastError(), .color = theme.colors.error, .maxLines = 0}); }));
     content.add(row({.align = Align::Center},
                     {view<KText>({.text = isSent_ ? say.answerSaved() : QString(), .style = &TextStyleSet::smallMuted}).expand(),

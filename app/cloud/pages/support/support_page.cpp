@@ -109,14 +109,26 @@ View SupportPage::build() {
     wasNarrow_ = isNarrow();
     const ThemeTokens& theme = appThemeTokensOf(this);
     const std::vector<Item> items = this->items();
-    if (wasNarrow_ && with_.selection.value().isEmpty()) return listPane(items).key(QStringLiteral("list"));
+    if (wasNarrow_ && with_.selection.value().isEmpty()) return column({listPane(items).expand(), errorLine()}).key(QStringLiteral("list"));
     if (wasNarrow_) {
         const auto back = [this] { with_.selection.set({}); };
         return column({column({.padding = theme.spacing.sm}, {view<KButton>({.label = hubMessages().messages(), .icon = "arrow-left", .variant = KButtonVariant::subtle, .onTap = back})}),
                        detailPane(items).expand()})
             .key(QStringLiteral("detail"));
     }
-    return row({listPane(items).width(kListWidth), column({.fill = theme.colors.borderSubtle}, {}).width(1), detailPane(items).expand()}).key(QStringLiteral("both"));
+    View panes = row({listPane(items).width(kListWidth), column({.fill = theme.colors.borderSubtle}, {}).width(1), detailPane(items).expand()});
+    return column({std::move(panes).expand(), errorLine()}).key(QStringLiteral("both"));
+}
+
+/// Messages and polls show it themselves.
+QString SupportPage::errorText() const {
+    const QString& chosen = with_.selection.value();
+    const bool isShownBeside = chosen == kNewKey || chosen.startsWith(QLatin1String("thread:")) || chosen.startsWith(QLatin1String("poll:"));
+    return with_.cloud.account().isSignedIn() && !isShownBeside ? with_.cloud.lastError() : QString();
+}
+
+View SupportPage::errorLine() {
+    return pageErrorLine(this, errorText(), [this] { spawn(refresh(), "SupportPage"); });
 }
 
 View SupportPage::listPane(const std::vector<Item>& items) {
@@ -141,21 +153,14 @@ View SupportPage::listPane(const std::vector<Item>& items) {
     View list = view<LazyList>({.count = int(items.size()), .rowHeight = appThemeTokensOf(this).sizes.rowSpacious, .row = [shown, itemRow](int index) {
                                     return itemRow((*shown)[std::size_t(index)]);
                                 }});
-    // Messages and polls show it themselves.
-    const QString& chosen = with_.selection.value();
-    const bool isShownBeside = chosen == kNewKey || chosen.startsWith(QLatin1String("thread:")) || chosen.startsWith(QLatin1String("poll:"));
-    const QString error = isSignedIn && !isShownBeside ? with_.cloud.lastError() : QString();
     if (items.empty() && isSignedIn && isLoading_) list = column({.padding = {2 * inset, 0}, .align = Align::Start}, {view<KBusyIndicator>({.label = commonMessages().loading()})});
     else if (items.empty())
-        list = column({.padding = {2 * inset, 0}}, {view<KText>({.text = !isSignedIn ? say.signInToViewMessages() : error.isEmpty() ? say.noMessages() : QString(), .style = &TextStyleSet::smallMuted, .maxLines = 0})});
+        list = column({.padding = {2 * inset, 0}}, {view<KText>({.text = !isSignedIn ? say.signInToViewMessages() : errorText().isEmpty() ? say.noMessages() : QString(), .style = &TextStyleSet::smallMuted, .maxLines = 0})});
     return column({.gap = inset},
                   {row({.gap = inset, .padding = {2 * inset, 2 * inset, 2 * inset, 0}, .align = Align::Center},
                        {when(with_.hasTitle, [&] { return view<KText>({.text = say.support(), .style = &TextStyleSet::dialogTitle}).expand(); }),
                         view<KButton>(std::move(button))}),
-                   std::move(list).expand(), when(!error.isEmpty(), [&] {
-                       return column({.padding = {2 * inset, 0, 2 * inset, inset}},
-                                     {view<KText>({.text = error, .color = appThemeTokensOf(this).colors.error, .maxLines = 0})});
-                   })});
+                   std::move(list).expand()});
 }
 
 View SupportPage::detailPane(const std::vector<Item>& items) {

@@ -44,6 +44,8 @@ private:
     View listPane(const std::vector<Item>& items);
     View detailPane(const std::vector<Item>& items);
     View announcementView(const QString& id);
+    QString errorText() const;
+    View errorLine();
     bool isNarrow() const;
     Task<> refresh();
 

@@ -2,6 +2,7 @@
 
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
+#include "app/ui/kit/busy.h"
 #include "app/ui/kit/selectable_text.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
@@ -37,6 +38,8 @@ View SignInDialog::build() {
     if (const auto& login = account_.pendingLogin()) {
         content.add(text(say.approveThisCodeInTheBrowserUrl(addressText(login->verificationUri))));
         content.add(view<KSelectableText>({.text = login->userCode, .monospace = true, .scale = 2, .letterSpacing = 2}));
+    } else if (account_.isSigningIn()) {
+        content.add(view<KBusyIndicator>({.label = commonMessages().loading()}));
     } else if (!account_.isSignedIn()) {
         content.add(text(say.signInToQuilloSentence()));
     } else {

@@ -1,5 +1,6 @@
 #include "app/cloud/panels/invite/session_invite_picker.h"
 
+#include "app/base/capitalise.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/collab_messages.h"
 #include "app/l10n/common_messages.h"

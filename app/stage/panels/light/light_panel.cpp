@@ -76,19 +76,20 @@ bool lightShows(const LightServices& with) {
 
 View LightCard::build() {
     const StageMessages say = stageMessages();
-    const auto section = [this]<class Content>(QString title, KToolWidth width, std::type_identity<Content>) {
+    const auto section = [this]<class Content>(QString title, KToolWidth width, std::type_identity<Content>, bool rows = false) {
         return toolSection({.title = std::move(title),
                             .width = width,
                             .content = widget<Content>([this] { return std::make_unique<Content>(with_); }),
-                            .padded = false});
+                            .padded = false,
+                            .rows = rows});
     };
     const KToolWidth wide = isNarrow_ ? KToolWidth::regular : KToolWidth::wide;
     return view<KToolCard>(
         {.title = say.light(),
          .key = "light",
          .sections = {section(say.preparation(), wide, std::type_identity<LightPreparationPanel>()),
-                      section(say.lighting(), wide, std::type_identity<LightingPanel>()),
-                      section(say.lights(), wide, std::type_identity<LightsPanel>()),
+                      section(say.lighting(), wide, std::type_identity<LightingPanel>(), true),
+                      section(say.lights(), wide, std::type_identity<LightsPanel>(), true),
                       section(say.positioning(), KToolWidth::regular, std::type_identity<LightNudgePanel>())}});
 }
 

@@ -61,6 +61,7 @@ View MocapLibraryPanel::list() {
     const bool showsClips = view_ == MocapLibraryView::clips;
     rows_.resize(showsClips ? data.recordings.size() : data.snapshots.size());
     std::iota(rows_.begin(), rows_.end(), 0);
+    const bool isEmpty = rows_.empty();
     if (const QString query = search_.text().trimmed(); !query.isEmpty())
         std::erase_if(rows_, [&](std::size_t row) {
             const QString title = showsClips ? data.recordings[row].name() : snapshotTitle(data.snapshots[row], row);
@@ -68,8 +69,9 @@ View MocapLibraryPanel::list() {
         });
     if (rows_.empty())
         return view<KEmptyState>({.icon = showsClips ? Icon("film") : Icon("camera"),
-                                  .message = showsClips ? motionMessages().noClipsLoadedLoadMocapRecordingsFirst()
-                                                        : trackerMessages().noSnapshots()});
+                                  .message = !isEmpty     ? commonMessages().noMatches()
+                                             : showsClips ? motionMessages().noClipsLoadedLoadMocapRecordingsFirst()
+                                                          : trackerMessages().noSnapshots()});
     return view<LazyList>({.count = int(rows_.size()),
                            .rowHeight = appThemeTokensOf(this).sizes.row,
                            .row =

@@ -21,6 +21,11 @@ void forEachColumn(const ClipProfile& profile, double width, Paint paint) {
         paint(column + kTakeInset + 0.5, profile.steps[std::size_t(column * steps / columns)]);
 }
 
+/// The height that the columns have: the label stands on a line of its own.
+double roomForColumns(const QSizeF& size, const ThemeTokens& theme) {
+    return size.height() - textHeight(TextStyleSet(theme).smallMuted()) - 2;
+}
+
 void paintLabel(QPainter& painter, const QSizeF& size, const ThemeTokens& theme, const QString& label,
                 Qt::Alignment align) {
     const TextStyle style = TextStyleSet(theme).smallMuted();
@@ -37,10 +42,11 @@ QColor moodColor(EmotionId mood) {
 }
 
 void ProfileMoodPainting::paint(QPainter& painter, const QSizeF& size, const ThemeTokens& theme) const {
+    const double room = roomForColumns(size, theme);
     if (profile)
         forEachColumn(*profile, size.width(), [&](double x, const ClipProfile::Step& step) {
             const bool isNeutral = step.mood == EmotionId::neutral;
-            const double height = isNeutral ? 1.5 : double(step.strength) * (size.height() - 2) + 2;
+            const double height = isNeutral ? 1.5 : double(step.strength) * (room - 2) + 2;
             QColor color = moodColor(step.mood);
             const bool isFaint = isNeutral || (chosen != EmotionId::neutral && chosen != step.mood);
             color.setAlphaF(float(isFaint ? kNeutralOpacity : kMoodOpacity));
@@ -52,9 +58,10 @@ void ProfileMoodPainting::paint(QPainter& painter, const QSizeF& size, const The
 void ProfileMotionPainting::paint(QPainter& painter, const QSizeF& size, const ThemeTokens& theme) const {
     QColor color = theme.colors.textMuted;
     color.setAlphaF(float(kMotionOpacity));
+    const double room = roomForColumns(size, theme);
     if (profile)
         forEachColumn(*profile, size.width(), [&](double x, const ClipProfile::Step& step) {
-            painter.fillRect(QRectF(x - 0.5, 0, 1, double(step.motion) * (size.height() - 1) + 1), color);
+            painter.fillRect(QRectF(x - 0.5, 0, 1, double(step.motion) * (room - 1) + 1), color);
         });
     paintLabel(painter, size, theme, label, Qt::AlignBottom);
 }

@@ -75,7 +75,7 @@ TEST_F(TakePanels, StripsShowTheTakeAndItsFrames) {
 
     // The strips fill as soon as the profile is made.
     const auto colored = [&] {
-        return strips.findChildren<KPlot*>()[0]->grab().toImage().pixelColor(111, 20).saturation() > 50;
+        return strips.findChildren<KPlot*>()[0]->grab().toImage().pixelColor(111, 40).saturation() > 50;
     };
     EXPECT_TRUE(QTest::qWaitFor(colored));
 }

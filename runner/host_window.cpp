@@ -23,7 +23,8 @@ QRect mainWindowBounds(const QRect& screen) {
     return {screen.topLeft() + QPoint((screen.width() - size.width()) / 2, (screen.height() - size.height()) / 2), size};
 }
 
-HostWindow::HostWindow(QStringList arguments) : arguments_(std::move(arguments)) {
+HostWindow::HostWindow(QStringList arguments, std::chrono::steady_clock::time_point startTime)
+    : arguments_(std::move(arguments)), startTime_(startTime) {
     setWindowTitle(QStringLiteral("Quillo Studio"));
     setMinimumSize(kSmallestWindow);
     setGeometry(mainWindowBounds(QGuiApplication::primaryScreen()->geometry()));

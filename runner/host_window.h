@@ -28,14 +28,15 @@ class HostWindow : public QWidget, public platform::AppHost {
     Q_OBJECT
 
 public:
-    /// The arguments are those that the app gets.
-    explicit HostWindow(QStringList arguments);
+    /// The arguments and the start time are those that the app gets.
+    HostWindow(QStringList arguments, std::chrono::steady_clock::time_point startTime);
     ~HostWindow() override;
 
     /// Starts the app in this window.
     void run(platform::HostedApp& app);
 
     const QStringList& arguments() const override { return arguments_; }
+    std::chrono::steady_clock::time_point startTime() const override { return startTime_; }
     platform::Messenger& messenger() override { return line_.app(); }
     qint64 engineId() const override { return kEngineId; }
     QWindow& mainWindow() override { return *windowHandle(); }
@@ -52,6 +53,7 @@ private:
 
     // In the order of creation. Files can be dropped on every view, so they are served longest.
     QStringList arguments_;
+    std::chrono::steady_clock::time_point startTime_;
     platform::MessengerPair line_;
     std::unique_ptr<FileDrop> fileDrop_;
     std::unique_ptr<ViewWidget> view_;

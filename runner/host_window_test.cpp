@@ -43,7 +43,7 @@ protected:
 
     static QRgb cornerColor(QWidget* panel) { return panel->grab().toImage().pixel(0, 0) & 0xffffff; }
 
-    HostWindow host{{}};
+    HostWindow host{{}, {}};
     MethodChannel panels{host.messenger(), "vantor/multiview"};
     MethodChannel drops{host.messenger(), "vantor/drop"};
     QStringList calls;

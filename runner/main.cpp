@@ -1,4 +1,5 @@
 // Loads the app from the data folder beside this program and runs it in the main window.
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 
@@ -14,6 +15,9 @@
 namespace quillo {
 
 namespace {
+
+// Before main, so that loading the app counts; a script that became this program does not.
+const std::chrono::steady_clock::time_point kStartTime = std::chrono::steady_clock::now();
 
 // An argument that is not valid UTF-8 becomes an empty text.
 QStringList commandLineArguments(int argc, char** argv) {
@@ -46,7 +50,7 @@ int run(int argc, char** argv) {
 
     int code;
     {
-        HostWindow window(arguments);
+        HostWindow window(arguments, kStartTime);
         window.run(app);
         code = QApplication::exec();
     }

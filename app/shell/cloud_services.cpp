@@ -1,6 +1,7 @@
 #include "app/shell/cloud_services.h"
 
 #include "app/base/app_data.h"
+#include "app/base/capitalise.h"
 #include "app/base/files.h"
 #include "app/base/guarded.h"
 #include "app/base/json_record.h"
@@ -22,6 +23,7 @@
 #include "app/l10n/hub_messages.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/notice_centre.h"
+#include "app/notices/status_line.h"
 #include "app/settings/assets/asset_path.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/preferences_store.h"
@@ -62,7 +64,7 @@ void showErrorReportDialog(ServiceLocator& services) {
 
 std::vector<std::pair<QString, QString>> aboutCloud(const QilAccountService& account) {
     const AccountMessages say = accountMessages();
-    const QString state = !account.isSignedIn()        ? say.notSignedInLower()
+    const QString state = !account.isSignedIn()        ? capitalise(say.notSignedInLower())
                           : account.handle().isEmpty() ? say.signedInHandleNotKnownYet()
                                                        : QLatin1Char('@') + account.handle();
     return {{hubMessages().cloud(), builtInApiUrl()}, {say.account(), state}};
@@ -179,7 +181,8 @@ Subscription startCloudServices(ServiceLocator& services) {
     menus.checkForUpdates = [&services] { openDialog<UpdateDialog>(nullptr, services.get<UpdateService>()); };
     menus.accountSite = webAppBaseUrl();
     menus.aboutRows = [&services] { return aboutCloud(services.get<QilAccountService>()); };
-    return {};
+    return services.get<QilAccountService>().wasSignedOut().listen(
+        [&status = services.get<StatusLine>()] { status.show(accountMessages().youWereSignedOutOfQuillo(), AppNoticeKind::warning); });
 }
 
 void callCloud(ServiceLocator& services) {

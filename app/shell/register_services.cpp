@@ -142,14 +142,10 @@ void registerServices(ServiceLocator& services) {
             [&services]() -> DocumentActions& { return services.get<TabManager>(); });
     });
     services.addLazy<MemoryUsageSampler>([&services] {
-        const auto usageOfSessions = [&services] {
-            std::vector<MemoryUsage> usage;
-            for (EditorSession* session : services.get<TabManager>().sessions())
-                usage.push_back(memoryUsageOf(session->context()));
-            return usage;
-        };
         return std::make_unique<MemoryUsageSampler>(MemoryUsageSampler::Sources{
-            .sessions = usageOfSessions, .resident = platform::residentMemory, .peak = platform::peakResidentMemory});
+            .sessions = [&services] { return sampleDocumentMemory(services.get<TabManager>().sessions()); },
+            .resident = platform::residentMemory,
+            .peak = platform::peakResidentMemory});
     });
     addPlain<LogTail>(services);
     addPlain<NoticeRegistry>(services);

@@ -71,8 +71,6 @@ bool editStage(ServiceLocator& services, AppAction action) {
         case AppAction::undo: history.undo(); return true;
         case AppAction::redo:
         case AppAction::redoAlt: history.redo(); return true;
-        case AppAction::layerUp: scene.raiseSelected(1); return true;
-        case AppAction::layerDown: scene.raiseSelected(-1); return true;
         case AppAction::deleteSelection: {
             EditorSession* const front = scene.currentDocument();
             const bool isDone = front && front->context().part<DeleteTargetService>().deleteTarget();

@@ -121,7 +121,7 @@ TEST(StageHistory, takesEverythingBackInTheOrderInWhichItWasDone) {
 
     int edits = 0;
     scene.items()[0]->position = {5, 6};
-    scene.raiseSelected(-1);
+    scene.moveItem(scene.selected()->id(), -1);
     const StageArrangement moved = scene.arrangement();
     troupe.open[1]->context().commands.push(
         std::make_unique<ClosureCommand>([&edits] { ++edits; }, [&edits] { --edits; }));

@@ -38,7 +38,6 @@
 #include "app/ui/kit/roots.h"
 #include "app/updates/update_service.h"
 #include "platform/host/app_host.h"
-#include "platform/process/process_age.h"
 #include "platform/windows/window_control.h"
 
 namespace quillo {
@@ -110,8 +109,9 @@ std::unique_ptr<QWidget> makeTitleBar(platform::WindowControl& window, TabManage
         .window = window, .documents = documents, .menus = menus, .status = status, .accountMenu = account});
 }
 
-void goOnAfterFirstFrame() {
-    logLine("AppEntry", QStringLiteral("first frame after %1 ms").arg(platform::processAge().count()));
+void goOnAfterFirstFrame(const platform::AppHost& host) {
+    const std::chrono::nanoseconds age = std::chrono::steady_clock::now() - host.startTime();
+    logLine("AppEntry", QStringLiteral("first frame after %1 ms").arg(age / std::chrono::milliseconds(1)));
     for (const Domain* domain : kDomains)
         if (domain->startSeen) domain->startSeen(services());
 }
@@ -140,7 +140,7 @@ Task<> attachEditorScreen(AppSession& app) {
                                                                      .windows = *app.windows,
                                                                      .titleBar = makeTitleBar(*app.window, documents),
                                                                      .statusBar = std::move(statusBar),
-                                                                     .onFirstFrame = goOnAfterFirstFrame});
+                                                                     .onFirstFrame = [&app] { goOnAfterFirstFrame(app.host); }});
     new QuickMenuHost(docks.orchestrator.quickMenu(), docks.orchestrator, *screen);
     auto root = std::make_unique<AppRoot>(all.get<LocaleService>(), std::move(screen));
     new KeyboardFilter(all.get<AppOrchestrator>(), root.get());

@@ -58,7 +58,8 @@ double difference(const QImage& left, const QImage& right) {
 /// One run of the studio, from its start to its end.
 class Studio {
 public:
-    explicit Studio(const QStringList& arguments = {}) : window_(std::make_unique<HostWindow>(arguments)) {
+    explicit Studio(const QStringList& arguments = {})
+        : window_(std::make_unique<HostWindow>(arguments, std::chrono::steady_clock::now())) {
         window_->run(*quilloApp());
         EXPECT_TRUE(waitFor([&] { return window_->isVisible() && canvas(); }));
     }

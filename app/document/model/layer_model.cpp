@@ -60,11 +60,6 @@ void LayerModel::setWorkingResolution(int divisor) {
     notifyListeners();
 }
 
-void LayerModel::clearLook(LayerLook look) {
-    looks_.clear(look);
-    notifyListeners();
-}
-
 void LayerModel::addToIndex(LayerNode& layer) {
     nodesById_[layer.id] = &layer;
     nextLayerId_ = std::max(nextLayerId_, qint64(layer.id) + 1);

@@ -38,7 +38,6 @@ public:
     void setWorkingResolution(int divisor);
 
     LayerLookNotifiers& looks() { return looks_; }
-    void clearLook(LayerLook look);
 
 private:
     void addToIndex(LayerNode& layer);

@@ -32,6 +32,14 @@ DocumentMemoryUse memoryUseOf(const EditorContext& context) {
 
 }  // namespace
 
+DocumentMemoryUse& DocumentMemoryUse::operator+=(const DocumentMemoryUse& other) {
+    pixels += other.pixels;
+    liveMeshes += other.liveMeshes;
+    rigSolvers += other.rigSolvers;
+    textures += other.textures;
+    return *this;
+}
+
 std::vector<DocumentMemoryUse> sampleDocumentMemory(const std::vector<EditorSession*>& sessions) {
     std::vector<DocumentMemoryUse> uses;
     for (EditorSession* session : sessions) uses.push_back(memoryUseOf(session->context()));

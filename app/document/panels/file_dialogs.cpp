@@ -66,12 +66,12 @@ Task<QString> FileDialogs::pickSaveFile(SaveFileSuggestion suggestion) {
 
 Task<QStringList> FileDialogs::pickProjects() {
     const QStringList extensions{QStringLiteral("qilproject"), QStringLiteral("vntr")};
-    return pickFiles(extensions);
+    return pickFiles(extensions, documentMessages().openProject());
 }
 
 Task<QString> FileDialogs::pickArtwork() {
     const QStringList extensions{QStringLiteral("psd"), QStringLiteral("psb")};
-    return pickFile(extensions);
+    return pickFile(extensions, documentMessages().importPsd());
 }
 
 Task<std::optional<BundleSaveOptions>> FileDialogs::askSaveOptions() { return showDialog<SaveOptionsDialog>(nullptr); }

@@ -6,6 +6,7 @@
 #include <QSysInfo>
 #include <QUrl>
 
+#include "app/base/capitalise.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/editor_messages.h"
@@ -44,7 +45,7 @@ protected:
     View build() override {
         const ClientIdentity identity = clientIdentity();
         const LabelledTexts rows{{commonMessages().version(), identity.version},
-                                 {editorMessages().buildKind(), settingsMessages().releaseLower()},
+                                 {editorMessages().buildKind(), capitalise(settingsMessages().releaseLower())},
                                  {settingsMessages().system(), QSysInfo::prettyProductName()}};
         const auto row = [](const auto& each) {
             return view<KLabelValueRow>({.label = each.first, .value = each.second});
@@ -153,7 +154,6 @@ protected:
                          .align(Align::Stretch)}),
             .contentWidth = 760,
             .contentHeight = 420,
-            .contentPadding = Padding(0, theme.spacing.md, 0, 0),
             .actions = {closeButton()},
         });
     }

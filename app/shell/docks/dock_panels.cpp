@@ -370,9 +370,11 @@ View CentreHeader::build() {
                 })});
 }
 
+bool CentrePage::isOffered() const { return with_.orchestrator.workspace() == workspace_; }
+
 View CentrePage::build() {
     watchWorkspace();
-    return panelsAt(docks().centre);
+    return isOffered() ? panelsAt(docks().centre) : View();
 }
 
 }  // namespace quillo

@@ -146,13 +146,19 @@ private:
     View build() override;
 };
 
-/// What a workspace without a canvas has in its middle.
+/// What a workspace without a canvas has in its middle. It is kept while the artist works in others: views of the
+/// graphics card are slow to make.
 class CentrePage final : public DockPanel {
 public:
-    using DockPanel::DockPanel;
+    CentrePage(const DockServices& services, AppMode workspace, QWidget* parent)
+        : DockPanel(services, parent), workspace_(workspace) {}
+
+    bool isOffered() const;
 
 private:
     View build() override;
+
+    const AppMode workspace_;
 };
 
 }  // namespace quillo

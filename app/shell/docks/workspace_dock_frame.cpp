@@ -33,14 +33,14 @@ WorkspaceDockFrame::WorkspaceDockFrame(const DockServices& services, QWidget& ca
       right_(new RightDock(services, this)),
       control_(new ControlDock(services, this)),
       mocap_(new MocapPane(services, this)),
-      header_(new CentreHeader(services, this)),
-      page_(new CentrePage(services, this)) {
+      header_(new CentreHeader(services, this)) {
     canvas_.setParent(this);
     start_.setParent(this);
     // Tab goes from left to right, then below.
-    for (QWidget* const next : {static_cast<QWidget*>(left_), static_cast<QWidget*>(header_), &canvas_, &start_,
-                                static_cast<QWidget*>(page_), static_cast<QWidget*>(mocap_),
-                                static_cast<QWidget*>(right_), static_cast<QWidget*>(control_)})
+    for (QWidget* const next : {static_cast<QWidget*>(left_), static_cast<QWidget*>(header_), &canvas_, &start_}) next->raise();
+    for (const AppMode workspace : enumMembers<AppMode>())
+        if (!docksOf(workspace).centre.empty()) pages_.push_back(new CentrePage(services, workspace, this));
+    for (QWidget* const next : {static_cast<QWidget*>(mocap_), static_cast<QWidget*>(right_), static_cast<QWidget*>(control_)})
         next->raise();
     const auto add = [this](Edge edge, Qt::Orientation moves, std::function<void()> tapped = {}) {
         handles_[std::size_t(edge)] = new ResizeHandle(
@@ -63,8 +63,9 @@ void WorkspaceDockFrame::setSession(const ShownSession& session) {
     if (session.tab == shown_.tab) return;
     shown_ = session;
     for (DockPanel* dock : {static_cast<DockPanel*>(left_), static_cast<DockPanel*>(right_), static_cast<DockPanel*>(control_),
-                            static_cast<DockPanel*>(mocap_), static_cast<DockPanel*>(header_), static_cast<DockPanel*>(page_)})
+                            static_cast<DockPanel*>(mocap_), static_cast<DockPanel*>(header_)})
         dock->setSession(session);
+    for (CentrePage* const page : pages_) page->setSession(session);
     document_ = session.tab->editor.context().document.layers.listen([this] { place(); });
     place();
 }
@@ -159,9 +160,11 @@ void WorkspaceDockFrame::roundCorners() {
 void WorkspaceDockFrame::placeCentre(const QRect& centre) {
     const WorkspaceDocks& docks = docksOf(with_.orchestrator.workspace());
     const bool isPage = !docks.centre.empty();
-    page_->setVisible(isPage);
     header_->setVisible(!isPage);
-    if (isPage) card(*page_, centre);
+    for (CentrePage* const page : pages_) {
+        if (page->isOffered()) card(*page, centre);
+        else page->hide();
+    }
 
     const bool isFolded = docks.hasMocapPane && with_.orchestrator.currentLayout().rigEditorCollapsed;
     const bool isEmpty = shown_.tab->isEmpty() && !shown_.tab->isOpening;
@@ -224,10 +227,9 @@ void WorkspaceDockFrame::endDrag() {
 
 void WorkspaceDockFrame::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
     const ThemeTokens& theme = appThemeTokensOf(this);
-    for (const QRect& card : cards_)
-        paintBox(painter, card, theme.colors.bgPanel, theme.colors.borderSubtle, theme.card.borderWidth, theme.card.radius);
+    for (const QRect& card : cards_)  // with sharp corners, which is much faster: a CardCorner lies over each
+        paintBox(painter, card, theme.colors.bgPanel, theme.colors.borderSubtle, theme.card.borderWidth, 0);
 }
 
 void WorkspaceDockFrame::changeEvent(QEvent* event) {

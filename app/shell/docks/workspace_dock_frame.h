@@ -44,7 +44,7 @@ private:
     ControlDock* control_;
     MocapPane* mocap_;
     CentreHeader* header_;
-    CentrePage* page_;
+    std::vector<CentrePage*> pages_;  // of the workspaces without a canvas
     std::array<ResizeHandle*, 4> handles_;
     std::vector<QRect> cards_;  // painted behind the docks
     std::vector<CardCorner*> corners_;

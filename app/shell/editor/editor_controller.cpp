@@ -62,10 +62,7 @@ EditorController::EditorController(const EditorServices& services)
 
     const auto tell = [this] { notifyListeners(); };
     listeners_.listen(commands_, tell);
-    listeners_.listen(document_.layers, [this] {
-        if (!viewport_.fitted) fitDocumentInView();
-        notifyListeners();
-    });
+    listeners_.listen(document_.layers, tell);
     listeners_.listen(document_.selection, tell);
     listeners_.listen(document_.meshes, tell);
     listeners_.listen(images_, tell);

@@ -64,7 +64,6 @@ public:
     LayerEditService& layerEdits() { return layerEdits_; }
     RemeshService& remesh() { return remesh_; }
     MeshLayerBuilder& meshLayers() { return meshLayers_; }
-    CageRetrofitService& cageRetrofit() { return cageRetrofit_; }
     ToolManager& tools() { return tools_; }
     CanvasPointerDispatcher& pointer() { return pointer_; }
 

@@ -10,6 +10,7 @@
 #include "app/l10n/tracker_messages.h"
 #include "app/shell/about/about_dialogs.h"
 #include "app/shell/documents/document_actions.h"
+#include "app/shell/documents/document_keys.h"
 #include "app/shell/editor/editor_controller.h"
 #include "app/shell/menus/feedback_screenshot.h"
 #include "app/tracker/edits/mocap_files.h"
@@ -37,7 +38,8 @@ Task<> askForFeedback(QPointer<QWidget> owner, Callback<void(QByteArray)> send) 
 /// Into the document that is in front when the files were chosen.
 Task<> importMocap(DocumentActions& documents) {
     const QStringList extensions{QStringLiteral("json"), QStringLiteral("qilmocap"), QStringLiteral("vclip")};
-    const QStringList paths = co_await pickFiles(extensions);
+    const QString title = trackerMessages().loadMocap();
+    const QStringList paths = co_await pickFiles(extensions, title);
     EditorController* editor = documents.current();
     if (paths.isEmpty() || !editor) co_return;
     QString failure;
@@ -47,7 +49,6 @@ Task<> importMocap(DocumentActions& documents) {
         failure = currentErrorText();
     }
     if (failure.isEmpty()) co_return;
-    const QString title = trackerMessages().loadMocap();
     const QStringList answers{commonMessages().ok()};
     co_await askChoice(nullptr, title, failure, answers);
 }
@@ -55,11 +56,11 @@ Task<> importMocap(DocumentActions& documents) {
 /// Collects the items of a menu; those without an action are left out, and so are lines at its ends.
 class Items {
 public:
-    void add(QString label, Callback<void()> action) {
+    void add(QString label, Callback<void()> action, QString shortcut = {}) {
         if (!action) return;
         if (line_ && !items_.empty()) items_.push_back(menuSeparator());
         line_ = false;
-        items_.push_back({.label = std::move(label), .onTap = std::move(action)});
+        items_.push_back({.label = std::move(label), .shortcut = std::move(shortcut), .onTap = std::move(action)});
     }
     void addLine() { line_ = true; }
     std::vector<KMenuItem> take() { return std::move(items_); }
@@ -71,18 +72,18 @@ private:
 
 std::vector<KMenuItem> fileMenu(DocumentActions& documents, platform::WindowControl& window, const MenuCommands& more) {
     const DocumentMessages say = documentMessages();
-    const auto run = [&documents](Task<> (DocumentActions::*action)()) {
-        return [&documents, action] { spawn((documents.*action)(), "file menu"); };
-    };
     Items items;
-    items.add(say.newProjectTitleDots(), run(&DocumentActions::newProject));
+    const auto add = [&](QString label, DocumentAction action) {
+        items.add(std::move(label), [&documents, action] { spawn((documents.*action)(), "file menu"); }, shortcutOf(action));
+    };
+    add(say.newProjectTitleDots(), &DocumentActions::newProject);
     items.addLine();
-    items.add(say.saveProject(), run(&DocumentActions::save));
-    items.add(say.saveAs(), run(&DocumentActions::saveAs));
+    add(say.saveProject(), &DocumentActions::save);
+    add(say.saveAs(), &DocumentActions::saveAs);
     items.add(accountMessages().saveToCloud(), more.saveToCloud);
-    items.add(say.exportRuntimeTitleDots(), run(&DocumentActions::exportRuntime));
-    items.add(say.openProject(), run(&DocumentActions::openProjects));
-    items.add(say.importPsd(), run(&DocumentActions::importArtwork));
+    add(say.exportRuntimeTitleDots(), &DocumentActions::exportRuntime);
+    add(say.openProject(), &DocumentActions::openProjects);
+    add(say.importPsd(), &DocumentActions::importArtwork);
     items.add(say.loadPngFolder(), [&documents] { spawn(importPngFolder(documents), "file menu"); });
     items.add(trackerMessages().loadMocap(), [&documents] { spawn(importMocap(documents), "file menu"); });
     items.addLine();

@@ -67,6 +67,7 @@ TEST(MainMenus, offerWhatThereIsSomethingBehind) {
         "Info: Check for updates…, About, Send feedback, - Licenses…, Legal…, ");
     for (const int index : {0, 2, 3, 5, 6, 7}) menus[0].items[std::size_t(index)].onTap();
     EXPECT_EQ(documents.done.join(", "), "new, save, save as, export, open, import");
+    EXPECT_EQ(menus[0].items[3].shortcut, "Ctrl+Shift+S");
     menus[1].items[0].onTap();
     EXPECT_EQ(opened, "theme");
     menus[2].items[2].onTap();

@@ -10,6 +10,7 @@
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
+#include "app/engine/context/canvas_gesture.h"
 #include "app/rig/model/groups/layer_groups.h"
 #include "app/settings/assets/asset_path_testing.h"
 #include "app/settings/database/app_database.h"
@@ -189,8 +190,8 @@ TEST_F(Orchestrator, AWindowsKeysComeHereUnlessSomebodyTypes) {
     EXPECT_EQ(field.text(), "m");
     EXPECT_EQ(tool.value(), AppTool::mesh);
 
-    const auto keyAt = [&](QEvent::Type type, quint64 time) {
-        QKeyEvent event(type, Qt::Key_M, {}, 58, 0, 0);  // as a real keyboard sends it
+    const auto keyAt = [&](QEvent::Type type, quint64 time, bool isRepeated = false) {
+        QKeyEvent event(type, Qt::Key_M, {}, 58, 0, 0, {}, isRepeated);  // as a real keyboard sends it
         event.setTimestamp(time);
         QApplication::sendEvent(window.windowHandle(), &event);
     };
@@ -204,6 +205,12 @@ TEST_F(Orchestrator, AWindowsKeysComeHereUnlessSomebodyTypes) {
     keyAt(QEvent::KeyRelease, 130);
     keyAt(QEvent::KeyPress, 160);
     EXPECT_EQ(tool.value(), AppTool::mesh);
+    keyAt(QEvent::KeyRelease, 190, true);
+    keyAt(QEvent::KeyPress, 190, true);
+    EXPECT_EQ(tool.value(), AppTool::mesh);
+    orchestrator.releaseKeys();  // another program has the keyboard for a while
+    keyAt(QEvent::KeyPress, 900, true);
+    EXPECT_EQ(tool.value(), AppTool::select) << "a new press, whatever its mark says";
 }
 
 TEST_F(Orchestrator, EditsAndMovesTheViewOfTheDocumentInFront) {
@@ -234,6 +241,22 @@ TEST_F(Orchestrator, EditsAndMovesTheViewOfTheDocumentInFront) {
     orchestrator.setWorkspace(modeName(AppMode::cloud));
     key(Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(value, 1) << "the document isn't to be seen there";
+}
+
+TEST_F(Orchestrator, AnEditInTheMiddleOfADragTakesTheDragBack) {
+    EditorForTests session;
+    documents.editor = &session.editor;
+    EditorContext& context = session.editor.context();
+    int value = 0;
+    context.commands.push(std::make_unique<ClosureCommand>([&] { value = 1; }, [&] { value = 0; }));
+    bool isDragged = true;
+    context.document.part<CanvasGesture>().active.set(true);
+    session.editor.tools().base().edit().begin({}, [&] { isDragged = false; });
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_FALSE(isDragged);
+    EXPECT_EQ(value, 1) << "the drag was the latest step";
+    key(Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(value, 0);
 }
 
 TEST_F(Orchestrator, AKeyThatOpensADialogIsNoLongerHeld) {

@@ -9,10 +9,12 @@
 #include "app/document/looks/clip_target_editor.h"
 #include "app/document/model/document_state.h"
 #include "app/document/model/selection_collector.h"
+#include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/keys/key_names.h"
 #include "app/shell/documents/document_actions.h"
+#include "app/shell/documents/document_keys.h"
 #include "app/shell/editor/editor_controller.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/orchestrator/text_focus.h"
@@ -22,24 +24,6 @@
 namespace quillo {
 
 namespace {
-
-struct DocumentKey {
-    KeyChord chord;
-    Task<> (DocumentActions::*run)();
-};
-
-// The keys of the file menu and the tabs, as in other programs. The user's own bindings come first.
-constexpr DocumentKey kDocumentKeys[] = {
-    {{.key = Qt::Key_N, .ctrl = true}, &DocumentActions::newProject},
-    {{.key = Qt::Key_S, .ctrl = true}, &DocumentActions::save},
-    {{.key = Qt::Key_S, .ctrl = true, .shift = true}, &DocumentActions::saveAs},
-    {{.key = Qt::Key_E, .ctrl = true}, &DocumentActions::exportRuntime},
-    {{.key = Qt::Key_O, .ctrl = true}, &DocumentActions::openProjects},
-    {{.key = Qt::Key_I, .ctrl = true}, &DocumentActions::importArtwork},
-    {{.key = Qt::Key_W, .ctrl = true}, &DocumentActions::closeCurrent},
-    {{.key = Qt::Key_Tab, .ctrl = true}, &DocumentActions::showNext},
-    {{.key = Qt::Key_Tab, .ctrl = true, .shift = true}, &DocumentActions::showPrevious},
-};
 
 constexpr KeyChord kFitKey{.key = Qt::Key_0, .ctrl = true};
 
@@ -200,7 +184,7 @@ bool AppOrchestrator::runBindings(const QKeyEvent& press) {
 }
 
 bool AppOrchestrator::runDocumentKey(const QKeyEvent& press) {
-    for (const DocumentKey& key : kDocumentKeys) {
+    for (const DocumentKey& key : documentKeys()) {
         if (!key.chord.matches(press)) continue;
         spawn((documents_().*key.run)(), "AppOrchestrator: document key");
         return true;
@@ -282,6 +266,8 @@ bool AppOrchestrator::runEditAction(AppAction action) {
     if (!editor) return false;
     if (workspace_ == AppMode::stage && stageEdits_ && stageEdits_(action)) return true;
     const EditorContext& context = editor->context();
+    // An edit in the middle of a drag takes the drag back first, or both would work on what the other leaves behind.
+    const bool endsDrag = context.document.part<CanvasGesture>().active.value() && editor->tools().cancelEdits();
     const auto moveSelected = [&](int delta) {
         const std::optional<int> layer = context.document.selection.firstId();
         if (!layer || workspace_ == AppMode::stage) return;
@@ -289,6 +275,7 @@ bool AppOrchestrator::runEditAction(AppAction action) {
     };
     switch (action) {
         case AppAction::undo:
+            if (endsDrag) return true;
             if (CanvasTool* const tool = editor->tools().active(); !tool || !tool->undo()) context.commands.undo();
             return true;
         case AppAction::redo:

@@ -22,6 +22,7 @@ private:
 
     AppOrchestrator& orchestrator_;
     std::unique_ptr<const QKeyEvent> release_;  // the last one
+    quint32 justReleased_ = 0;                  // the key of the last event, when that was a release
     Debouncer letGo_;
 };
 

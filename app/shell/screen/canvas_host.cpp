@@ -86,10 +86,9 @@ CanvasHost::~CanvasHost() {
 
 void CanvasHost::setEditor(EditorController* editor) {
     if (editor == editor_) return;
-    if (editor_) editor_->pointer().reset();
+    takeDragBack();
     editor_ = editor;
     setRulers();
-    pressed_ = Qt::NoButton;
     painted_.reset();
     document_.clear();
     layers_.stop();
@@ -129,6 +128,7 @@ void CanvasHost::setRulers() {
 /// While a document is loaded, its layers change one by one: the next paint looks at them together.
 void CanvasHost::followLayers() {
     layersChanged_ = true;
+    if (!editor_->context().viewport.fitted) fitSoon();
     showChanges();
 }
 
@@ -149,10 +149,15 @@ void CanvasHost::layOutView() {
     if (!editor_) return;
     Viewport& view = editor_->context().viewport;
     view.setSize({std::max(width() - view.inset, 0.0), std::max(height() - view.inset, 0.0)});
-    const LayerDocument* document = editor_->context().document.layers.document();
-    if (view.fitted || !document || view.size().isEmpty()) return;
-    view.fitToView(QSizeF(document->width, document->height));
-    view.fitted = true;
+    if (!view.fitted) fitSoon();
+}
+
+/// Before the next frame, but after the docks, which come with a document and leave the canvas less room.
+void CanvasHost::fitSoon() {
+    const auto fit = [this] {
+        if (editor_ && !editor_->context().viewport.fitted) editor_->fitDocumentInView();
+    };
+    QMetaObject::invokeMethod(this, fit, Qt::QueuedConnection);
 }
 
 void CanvasHost::wheelEvent(QWheelEvent* event) {
@@ -232,6 +237,19 @@ void CanvasHost::mouseReleaseEvent(QMouseEvent* event) {
             editor_->pointer().release(pointer);
         }
     });
+}
+
+void CanvasHost::hideEvent(QHideEvent* event) {
+    takeDragBack();
+    QOpenGLWidget::hideEvent(event);
+}
+
+/// Of a drag whose release won't come here any more.
+void CanvasHost::takeDragBack() {
+    if (rulers_) rulers_->letGo();
+    if (std::exchange(pressed_, Qt::NoButton) == Qt::NoButton || !editor_) return;
+    editor_->tools().cancelEdits();
+    editor_->pointer().reset();
 }
 
 // ---- Painting ----

@@ -39,13 +39,16 @@ private:
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
     void layOutView();
+    void fitSoon();
     void followLayers();
     void showChanges();
     void releasePainter();
     void paintOverlays();
     void setRulers();
+    void takeDragBack();
     bool steerRig(QPointF position);
     CanvasPointer pointerOf(const QMouseEvent& event, Qt::MouseButton button) const;
 

@@ -7,6 +7,8 @@
 #include <gtest/gtest.h>
 
 #include "app/base/files.h"
+#include "app/engine/context/canvas_gesture.h"
+#include "app/engine/context/canvas_guides.h"
 #include "app/rig/keys/rig_input_state.h"
 #include "app/rig/model/expressions/key_package_list.h"
 #include "app/settings/assets/asset_path_testing.h"
@@ -75,6 +77,26 @@ TEST_F(CanvasHostTest, GivesTheMouseToTheKeysThatSteerTheRig) {
     EXPECT_EQ(keys.directionOf("look"), QPointF());
 }
 
+TEST_F(CanvasHostTest, TakesADragBackWhenItIsHidden) {
+    bool isDragged = true;
+    QTest::mousePress(&host, Qt::LeftButton, {}, {300, 300});
+    session.editor.tools().base().edit().begin({}, [&] { isDragged = false; });
+    EXPECT_TRUE(context.document.part<CanvasGesture>().active.value());
+    host.hide();
+    EXPECT_FALSE(isDragged);
+    EXPECT_FALSE(context.document.part<CanvasGesture>().active.value());
+
+    host.show();
+    QTest::mousePress(&host, Qt::LeftButton, {}, {300, 5});  // pulls a guide out of the ruler
+    host.hide();
+    host.show();
+    const auto guides = context.document.part<CanvasGuides>().lines.value();
+    ASSERT_EQ(guides.size(), 1u);
+    QMouseEvent move(QEvent::MouseMove, QPointF(300, 300), host.mapToGlobal(QPointF(300, 300)), Qt::NoButton, {}, {});
+    QApplication::sendEvent(&host, &move);
+    EXPECT_EQ(context.document.part<CanvasGuides>().lines.value(), guides);
+}
+
 TEST_F(CanvasHostTest, FitsTheDocumentOnceAndKeepsItCentred) {
     EXPECT_DOUBLE_EQ(view.scale(), 0.5);
     EXPECT_EQ(view.transform().map(QPointF(1000, 500)), QPointF(550, 350));
@@ -82,6 +104,14 @@ TEST_F(CanvasHostTest, FitsTheDocumentOnceAndKeepsItCentred) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return view.size().width() == 1300; }));
     EXPECT_DOUBLE_EQ(view.scale(), 0.5);
     EXPECT_EQ(view.transform().map(QPointF(1000, 500)), QPointF(650, 350));
+}
+
+TEST_F(CanvasHostTest, FitsTheDocumentIntoTheRoomThatItsDocksLeave) {
+    view.fitted = false;
+    context.document.layers.setDocument(LayerDocument{.width = 2000, .height = 1000});
+    host.resize(1128, 428);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view.scale() == 0.3; }));
+    EXPECT_EQ(view.transform().map(QPointF(1000, 500)), QPointF(550, 200));
 }
 
 TEST_F(CanvasHostTest, PansWithTheRightButtonWhenThatIsBound) {

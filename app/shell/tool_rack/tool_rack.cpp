@@ -17,8 +17,8 @@ namespace {
 QString badgeOf(QString gesture) { return gesture.remove(u'+'); }
 
 /// Parts two groups of the rack.
-View divider(const ThemeTokens& theme) {
-    return row({.padding = {theme.spacing.md, 0}, .align = Align::Center},
+View divider(const ThemeTokens& theme, double beside) {
+    return row({.padding = {beside, 0}, .align = Align::Center},
                {row({.fill = theme.colors.border}, {}).width(theme.card.borderWidth).height(theme.sizes.iconSmall)});
 }
 
@@ -137,9 +137,10 @@ View ToolRack::content() {
     const AppMode workspace = orchestrator_.workspace();
     Views rack;
     usedWidth_ = int(2 * theme.card.margin);
+    const double besideDividers = besideLabels_.value_or(theme.spacing.md);
     const auto addGroup = [&](View group) {
-        usedWidth_ += int(2 * theme.spacing.md + theme.card.borderWidth);
-        rack.add(divider(theme));
+        usedWidth_ += int(2 * besideDividers + theme.card.borderWidth);
+        rack.add(divider(theme, besideDividers));
         rack.add(std::move(group));
     };
     View modes = workspaces();

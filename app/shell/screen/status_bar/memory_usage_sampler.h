@@ -6,27 +6,14 @@
 
 #include "app/base/change_notifier.h"
 #include "app/base/timers.h"
+#include "app/document/open/document_memory.h"
 
 namespace quillo {
-
-struct EditorContext;
-
-/// Bytes that one editing session holds.
-struct MemoryUsage {
-    qint64 pixels = 0;
-    qint64 meshes = 0;
-    qint64 engine = 0;
-    qint64 textures = 0;  // in graphics memory
-
-    MemoryUsage& operator+=(const MemoryUsage& other);
-    bool operator==(const MemoryUsage&) const = default;
-};
-MemoryUsage memoryUsageOf(const EditorContext& session);
 
 struct MemorySnapshot {
     qint64 resident = 0;
     qint64 peak = 0;
-    MemoryUsage sessions = {};  // all together
+    DocumentMemoryUse sessions = {};  // all together
     int sessionCount = 0;
 
     /// What no session accounts for.
@@ -38,7 +25,7 @@ struct MemorySnapshot {
 class MemoryUsageSampler : public ChangeNotifier {
 public:
     struct Sources {
-        std::function<std::vector<MemoryUsage>()> sessions;
+        std::function<std::vector<DocumentMemoryUse>()> sessions;
         std::function<qint64()> resident;
         std::function<qint64()> peak;
     };

@@ -27,7 +27,7 @@ struct Shown {
     StatusLine line{notices};
     BackgroundTaskTracker tasks;
     MemoryUsageSampler memory{
-        {.sessions = [] { return std::vector<MemoryUsage>{{.pixels = 200 * kMega, .engine = 12 * kMega}}; },
+        {.sessions = [] { return std::vector<DocumentMemoryUse>{{.pixels = 200 * kMega, .rigSolvers = 12 * kMega}}; },
          .resident = [] { return 612 * kMega; },
          .peak = [] { return 1500 * kMega; }}};
     ChangeNotifier documents;

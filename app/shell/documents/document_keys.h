@@ -1,0 +1,23 @@
+#pragma once
+
+#include <span>
+
+#include "app/settings/keys/key_chord.h"
+#include "app/shell/documents/document_actions.h"
+
+namespace quillo {
+
+using DocumentAction = Task<> (DocumentActions::*)();
+
+struct DocumentKey {
+    KeyChord chord;
+    DocumentAction run;
+};
+
+/// The keys of the file menu and the tabs, as in other programs. The user's own bindings come first.
+std::span<const DocumentKey> documentKeys();
+
+/// "Ctrl+Shift+S"; empty for an action without a key.
+QString shortcutOf(DocumentAction action);
+
+}  // namespace quillo

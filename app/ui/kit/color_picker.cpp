@@ -113,11 +113,16 @@ public:
     KColorPopup(QWidget* owner, QPoint anchor, const QColor& color, Callback<void(QColor)> onChanged,
                  Callback<void()> onEnd)
         : KOverlay(owner), box_(new Box(this)), anchor_(anchor) {
-        const auto keep = [box = box_, onChanged](QColor chosen) {
-            box->props.color = chosen;
+        const auto keep = [this, onChanged](QColor chosen) {
+            isChanging_ = true;
+            box_->props.color = chosen;
             onChanged(chosen);
         };
-        box_->props = {.color = color, .onChanged = keep, .onEnd = std::move(onEnd)};
+        const auto end = [this, onEnd = std::move(onEnd)] {
+            isChanging_ = false;
+            onEnd();
+        };
+        box_->props = {.color = color, .onChanged = keep, .onEnd = end};
         new KShadow(box_);
     }
 
@@ -128,6 +133,11 @@ protected:
     }
     void mousePressEvent(QMouseEvent* event) override {
         if (!box_->geometry().contains(event->position().toPoint())) dismiss();
+    }
+    /// Escape in the middle of a drag: the colour that is shown by then is the chosen one.
+    void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() == Qt::Key_Escape && isChanging_) box_->props.onEnd();
+        KOverlay::keyPressEvent(event);
     }
 
 private:
@@ -150,6 +160,7 @@ private:
 
     Box* box_;
     QPoint anchor_;
+    bool isChanging_ = false;
 };
 
 }  // namespace

@@ -3,8 +3,10 @@
 #include <gmock/gmock.h>
 
 #include "app/ui/kit/button.h"
+#include "app/ui/kit/color_picker.h"
 #include "app/ui/kit/menu_bar.h"
 #include "app/ui/kit/overlay.h"
+#include "app/ui/kit/pads.h"
 #include "app/ui/kit/panel_testing.h"
 #include "app/ui/view/boxes.h"
 
@@ -150,6 +152,19 @@ TEST_F(OpenMenus, ofABarFollowOneAnother) {
     EXPECT_EQ(panel.bar.openKey(), "File");
     panel.bar.pointerLeft();
     QTRY_VERIFY(!panel.bar.isExpanded());
+}
+
+TEST_F(OpenMenus, aColorChosenInADragIsKeptWhenEscapeClosesThePicker) {
+    QStringList heard;
+    showColorPopup(&panel, {}, Qt::red, [&](QColor) { heard << "shown"; }, [&] { heard << "kept"; });
+    shown.settle();
+    auto* const square = panel.findChild<KTouchPad*>();
+    ASSERT_TRUE(square);
+    QTest::mousePress(square, Qt::LeftButton, {}, {20, 20});
+    QTest::keyClick(square, Qt::Key_Escape);
+    shown.settle();
+    EXPECT_EQ(heard, QStringList({"shown", "kept"}));
+    EXPECT_FALSE(KOverlay::hasKeys());
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 
 #include <QGuiApplication>
 
+#include "app/base/bench_application_testing.h"
 #include "app/canvas/offscreen_canvas_testing.h"
 #include "app/canvas/painted_document_testing.h"
 
@@ -18,10 +19,7 @@ constexpr int kColumns = 31;  // 1,024 vertices
 constexpr QSize kSize(1024, 1024);
 
 void startApplication() {
-    static int count = 1;
-    static char name[] = "bench";
-    static char* arguments[] = {name, nullptr};
-    static QGuiApplication app(count, arguments);
+    static const BenchApplication<QGuiApplication> app;
 }
 
 void addLayers(PaintedDocument& document) {

@@ -10,7 +10,6 @@
 #include "app/document/project/document_file_state.h"
 #include "app/engine/context/editor_session.h"
 #include "app/shell/cloud_documents.h"
-#include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/service_locator.h"
 
 namespace quillo {

@@ -81,7 +81,8 @@ bool editStage(ServiceLocator& services, AppAction action) {
     }
 }
 
-/// Keys also reach the rigs on the stage whose documents aren't in front.
+/// Keys also reach the rigs on the stage whose documents aren't in front; every document hears anyway when one
+/// is let go.
 void listenToKeys(ServiceLocator& services) {
     const auto each = [&services](auto act) {
         auto& scene = services.get<StageScene>();
@@ -108,14 +109,6 @@ void listenToKeys(ServiceLocator& services) {
         });
         return isTaken;
     });
-    keys.released.push_back([each](const RigKeyPress& key) {
-        each([&](const StageSceneItem& rig) {
-            auto& input = rig.context().part<RigInputState>();
-            if (!key.label.isEmpty()) input.keyUp(key.label);
-            if (key.arrow) input.arrowUp(*key.arrow);
-        });
-    });
-    keys.letGo.push_back([each] { each([](const StageSceneItem& rig) { rig.context().part<RigInputState>().releaseAll(); }); });
 }
 
 /// What drives the rigs.

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <type_traits>
+#include <utility>
+
 #include <QPointF>
 
 #include "app/base/app_action.h"
@@ -60,6 +63,16 @@ protected:
     /// The artist chose the tool, or left it.
     virtual void activated() {}
     virtual void deactivated() {}
+
+    /// Begins a marquee or a lasso, a member of the tool: an edit that changes nothing, and clears it when taken back.
+    template <class Outline>
+    void beginOutline(Outline& outline, std::type_identity_t<Outline> start) {
+        edit_.begin({}, [this, &outline] {
+            outline = Outline();
+            notifyListeners();
+        });
+        outline = std::move(start);
+    }
 
 private:
     EditLatch edit_;

@@ -8,6 +8,7 @@
 #include <QSaveFile>
 
 #include "app/base/background.h"
+#include "app/base/capitalise.h"
 #include "app/base/guarded.h"
 #include "app/base/files.h"
 #include "app/l10n/settings_messages.h"
@@ -198,7 +199,7 @@ QString UpdateService::downloadPath(const QString& filename) const {
 
 std::optional<QString> UpdateService::installedPackageFile(const QString& version) const {
     if (!with_.installer) return std::nullopt;
-    const QString product = with_.product.left(1).toUpper() + with_.product.mid(1);
+    const QString product = capitalise(with_.product);
     const QString file = QDir(with_.installer->packages).filePath(QStringLiteral("Quillo.%1-%2-full.nupkg").arg(product, version));
     if (!QFileInfo(file).isFile()) return std::nullopt;
     return file;

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "app/animation/model/clips/animation_clip.h"
-#include "app/document/commands/layer_look_command.h"
 #include "app/document/model/document_state.h"
+#include "app/rig/commands/capture_look.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/relax/layer_shapes.h"
@@ -28,12 +28,6 @@ void captureKeyState(DocumentState& document, ClipKey& key, const AnimationClip&
     constexpr double kAtRest = 1e-6;  // squared pixels
     key.deltas.clear();
     key.appearance = {};
-    const auto takeLook = [&](int layer) {
-        const LayerLookValues look = lookOfLayer(document, layer);
-        key.appearance.opacity.set(layer, look.opacity.value_or(1));
-        key.appearance.visibility.set(layer, look.visible.value_or(true));
-        key.appearance.blendMode.set(layer, look.blendMode.value_or(LayerBlendMode::normal));
-    };
     bool hasOwnCage = false;
     for (const Cage* cage : document.part<MeshStore>().cagesByLayer()) {
         const int layer = cage->layerId();
@@ -44,10 +38,10 @@ void captureKeyState(DocumentState& document, ClipKey& key, const AnimationClip&
         if (layer != clip.layerId && !isDeformed) continue;
         hasOwnCage |= layer == clip.layerId;
         key.deltas.set(layer, std::move(shape));
-        takeLook(layer);
+        captureLook(document, layer, key.appearance);
     }
     const LayerNode* const own = document.layers.layerNodeById(clip.layerId);
-    if (!hasOwnCage && own && !layerAs<PoseLayerNode>(own)) takeLook(clip.layerId);
+    if (!hasOwnCage && own && !layerAs<PoseLayerNode>(own)) captureLook(document, clip.layerId, key.appearance);
 }
 
 }  // namespace quillo

@@ -4,6 +4,7 @@
 #include <benchmark/benchmark.h>
 
 #include "app/animation/physics/physics_tuner.h"
+#include "app/base/bench_application_testing.h"
 #include "app/engine/bindings/built_engine_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
 
@@ -24,10 +25,7 @@ PhysicsModel strand(int nodes) {
 }
 
 void newMotion(benchmark::State& state) {
-    static int count = 1;
-    static char name[] = "bench";
-    static char* arguments[] = {name, nullptr};
-    static QCoreApplication application(count, arguments);
+    static const BenchApplication<QCoreApplication> application;
 
     const EngineWorkerService workers(builtEnginePath());
     PhysicsTuner tuner(builtEngine().engine, &workers);

@@ -108,7 +108,7 @@ void PhysicsNodeTool::press(const CanvasPointer& pointer) {
     const auto hit = pick(*document);
     if (pointer.keys.testFlag(Qt::ShiftModifier)) {
         if (hit) editor_.select(*hit, true);
-        else if (isActive()) startMarquee(*document);
+        else if (isActive()) beginOutline(marquee_, Marquee{*document, *document});
     } else if (!hit) {
         editor_.clearSelection();
     } else if (editor_.isSelected(*hit)) {
@@ -117,14 +117,6 @@ void PhysicsNodeTool::press(const CanvasPointer& pointer) {
         editor_.select(*hit);
     }
     if (hit && std::holds_alternative<int>(*hit)) startDrag(pointer, *document);
-}
-
-void PhysicsNodeTool::startMarquee(QPointF document) {
-    marquee_ = {document, document};
-    edit().begin({}, [this] {
-        marquee_.reset();
-        session_.viewport.notifyListeners();
-    });
 }
 
 void PhysicsNodeTool::startDrag(const CanvasPointer& pointer, QPointF document) {
@@ -144,7 +136,7 @@ void PhysicsNodeTool::move(const CanvasPointer& pointer) {
     const auto document = documentPointUnder(session_.viewport, pointer.position);
     if (!document) return;
     if (marquee_) {
-        marquee_->second = *document;
+        marquee_->to = *document;
         session_.viewport.notifyListeners();  // paints the rectangle
         return;
     }
@@ -166,7 +158,7 @@ void PhysicsNodeTool::move(const CanvasPointer& pointer) {
 
 void PhysicsNodeTool::release(const CanvasPointer&) {
     if (const auto marquee = std::exchange(marquee_, std::nullopt)) {
-        editor_.selectWithin(QRectF(marquee->first, marquee->second).normalized());
+        editor_.selectWithin(marquee->area());
         session_.viewport.notifyListeners();
     }
     if (const auto drag = std::exchange(drag_, std::nullopt); drag && edit().isOpen()) {
@@ -190,7 +182,7 @@ bool PhysicsNodeTool::deleteSelection() { return editor_.removeSelectedNodes(); 
 
 void PhysicsNodeTool::paint(QPainter& painter) {
     GizmoPainter gizmos(painter);
-    if (isActive() && marquee_) gizmos.marqueeRect(QRectF(marquee_->first, marquee_->second).normalized());
+    if (isActive() && marquee_) gizmos.marqueeRect(marquee_->area());
     const auto layer = editor_.layer();
     if (!layer) return;
     const PhysicsModel* const body = editor_.model();

@@ -5,6 +5,7 @@
 
 #include "app/animation/physics/physics_editor.h"
 #include "app/tools/canvas_tool.h"
+#include "app/tools/marquee.h"
 
 namespace quillo {
 
@@ -39,7 +40,6 @@ private:
     std::optional<CageHandleRef> pickHandle(QPointF document) const;
     std::optional<PhysicsFocus> pick(QPointF document) const;
     double hitRadius() const;
-    void startMarquee(QPointF document);
     void startDrag(const CanvasPointer& pointer, QPointF document);
 
     void paintLinks(GizmoPainter& gizmos, const PhysicsModel& body, const std::vector<QPointF>& places) const;
@@ -51,7 +51,7 @@ private:
     EditorContext& session_;
     PhysicsEditor& editor_;
     std::optional<Drag> drag_;
-    std::optional<std::pair<QPointF, QPointF>> marquee_;  // document points
+    std::optional<Marquee> marquee_;
     Subscription repaint_;
 };
 

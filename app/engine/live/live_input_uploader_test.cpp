@@ -27,6 +27,12 @@ struct Upload : LiveStudio {
                                                    editor, document.state.layers);
         uploader.reset(made->inputs, carriedOver);
     }
+    void bindToPoseLayer() {
+        constexpr int kPose = 8;
+        document.state.layers.insertLayer(
+            std::make_unique<PoseLayerNode>(LayerFields{.id = kPose, .width = 40, .height = 40}), {}, 0);
+        ASSERT_TRUE(document.state.part<PoseBindings>().bind(kCaged, kPose));
+    }
     bool run(bool force = false) { return uploader.run(model->model(), force); }
     bool runAfterChange() {
         uploader.markDirty();
@@ -104,11 +110,8 @@ TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
 
 TEST(LiveInputUploader, SendsWhatTheArtistMadeOfALayerThatRidesOnAnother) {
     Upload upload;
-    constexpr int kPose = 8;
+    upload.bindToPoseLayer();
     DocumentState& document = upload.document.state;
-    document.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = kPose, .width = 40, .height = 40}),
-                                {}, 0);
-    ASSERT_TRUE(document.part<PoseBindings>().bind(kCaged, kPose));
     upload.document.moveCage({5, 0});  // by the pose
     upload.load(false);
     upload.run();  // clears what the layer may depart by
@@ -136,11 +139,8 @@ TEST(LiveInputUploader, SendsWhatTheArtistMadeOfALayerThatRidesOnAnother) {
 
 TEST(LiveInputUploader, LeavesALayerThatRidesOnAnotherToItsEyeKeyframes) {
     Upload upload;
-    constexpr int kPose = 8;
+    upload.bindToPoseLayer();
     DocumentState& document = upload.document.state;
-    document.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = kPose, .width = 40, .height = 40}),
-                                {}, 0);
-    ASSERT_TRUE(document.part<PoseBindings>().bind(kCaged, kPose));
     document.part<EyeKeyframeStore>().add(kCaged, {.gaze = {1, 0}, .deltas = kMoved});
     upload.load(false);
     upload.run();

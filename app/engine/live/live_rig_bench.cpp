@@ -8,6 +8,7 @@
 
 #include "app/animation/model/clips/clip_store.h"
 #include "app/animation/model/physics_model_store.h"
+#include "app/base/bench_application_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/live/live_document_testing.h"
 #include "app/engine/session/live_drive_request.h"
@@ -16,10 +17,7 @@ namespace quillo {
 namespace {
 
 void needEventLoop() {
-    static int count = 1;
-    static char name[] = "bench";
-    static char* arguments[] = {name, nullptr};
-    static QCoreApplication application(count, arguments);
+    static const BenchApplication<QCoreApplication> application;
 }
 
 const EngineWorkerService& engineWorkers() {

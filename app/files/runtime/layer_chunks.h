@@ -69,7 +69,7 @@ struct AtlasChunk {
         int w = 0;
         int h = 0;
         QByteArray color;
-        QByteArray depth;  // as large as `colour`, or empty
+        QByteArray depth;  // as large as `color`, or empty
     };
     /// Where a layer's picture lies, in parts of the atlas's width and height.
     struct Placement {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/document/commands/layer_look_command.h"
 #include "app/document/model/document_state.h"
+#include "app/rig/commands/capture_look.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
@@ -66,18 +66,12 @@ void AddCageCommand::apply() {
 /// Without them the first expression that hides or shows the layer would do so for good.
 void AddCageCommand::addLooks() {
     const int layer = cage_.layerId();
-    const LayerLookValues look = lookOfLayer(document_, layer);
     auto& expressions = document_.part<ExpressionList>();
     taughtExpressions_.clear();
     for (const QString& id : expressions.ids()) {
         if (expressions.findById(id)->appearance.visibility.get(layer)) continue;
         taughtExpressions_.insert(id);
-        expressions.update(id, [&](ExpressionKeyframe& expression) {
-            expression.appearance.opacity.set(layer, look.opacity.value_or(1));
-            expression.appearance.visibility.set(layer, look.visible.value_or(true));
-            expression.appearance.blendMode.set(layer, look.blendMode.value_or(LayerBlendMode::normal));
-            expression.clipTargets.set(layer, look.clipTargets.value_or(std::vector<int>()));
-        });
+        expressions.update(id, [&](ExpressionKeyframe& expression) { captureLook(document_, layer, expression); });
     }
     expressions.ensureBaseDeltas(document_.part<MeshStore>(), document_.layers);  // transitions begin at them
 }

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/document/commands/layer_look_command.h"
 #include "app/document/model/document_state.h"
+#include "app/rig/commands/capture_look.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/relax/layer_shapes.h"
@@ -21,12 +21,7 @@ void captureRig(DocumentState& document, ExpressionKeyframe& expression) {
         std::vector<QPointF> shape = *ownShapeOf(document, layer);
         if (std::ranges::any_of(shape, [](QPointF delta) { return QPointF::dotProduct(delta, delta) > kAtRest; }))
             expression.deltas.set(layer, std::move(shape));
-
-        const LayerLookValues look = lookOfLayer(document, layer);
-        expression.appearance.opacity.set(layer, look.opacity.value_or(1));
-        expression.appearance.visibility.set(layer, look.visible.value_or(true));
-        expression.appearance.blendMode.set(layer, look.blendMode.value_or(LayerBlendMode::normal));
-        expression.clipTargets.set(layer, look.clipTargets.value_or(std::vector<int>()));
+        captureLook(document, layer, expression);
     }
 }
 

@@ -67,14 +67,10 @@ bool ExpressionController::select(const QString& id) {
 
 bool ExpressionController::selectWithFace(const QString& id) {
     if (!select(id)) return false;
-    auto& pairs = document_.part<PairList>();
-    const auto found = std::ranges::find(pairs.pairs(), id, &MatchedPair::exprId);
-    if (found == pairs.pairs().end()) return true;
-    const MatchedPair pair = *found;
-    if (!findMocapKeyframe(document_.part<MocapLibrary>(), pair.mocapId)) return true;
-    if (pair.group) pairs.armGroup(pair.group);
-    else pairs.armKeyframe(pair.mocapId);
-    showMocapKeyframe(session_, pair.mocapId);
+    const std::vector<MatchedPair>& pairs = document_.part<PairList>().pairs();
+    const auto found = std::ranges::find(pairs, id, &MatchedPair::exprId);
+    if (found != pairs.end() && findMocapKeyframe(document_.part<MocapLibrary>(), found->mocapId))
+        showFaceOf(session_, MatchedPair(*found));
     return true;
 }
 

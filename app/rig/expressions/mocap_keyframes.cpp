@@ -7,6 +7,7 @@
 #include "app/l10n/pose_messages.h"
 #include "app/rig/expressions/capture_expression.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
+#include "app/rig/model/kernel/pair_list.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/relax/layer_shapes.h"
 #include "app/tracker/edits/mocap_edits.h"
@@ -69,6 +70,13 @@ void showMocapKeyframe(EditorContext& session, const QString& id) {
     TrackerFrame frame = keyframe->tracking.frame;
     frame.label = keyframe->tracking.name;
     session.part<MocapController>().setManualFrame(std::move(frame));
+}
+
+void showFaceOf(EditorContext& session, const MatchedPair& pair) {
+    auto& pairs = session.document.part<PairList>();
+    if (pair.group) pairs.armGroup(pair.group);
+    else pairs.armKeyframe(pair.mocapId);
+    showMocapKeyframe(session, pair.mocapId);
 }
 
 QString captureMocapKeyframe(EditorContext& session, const TrackerFrame& face, QString name) {

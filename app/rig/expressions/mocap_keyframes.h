@@ -14,6 +14,7 @@ namespace quillo {
 
 struct EditorContext;
 class MocapLibrary;
+struct MatchedPair;
 
 const TrackedKeyframe* findMocapKeyframe(const MocapLibrary& library, const QString& id);
 const KeyframeGroup* findKeyframeGroup(const MocapLibrary& library, const QString& id);
@@ -22,6 +23,8 @@ std::vector<QString> ungroupedKeyframeIds(const MocapLibrary& library);
 
 /// Holds the session's tracker at that face. Nothing for one that is gone.
 void showMocapKeyframe(EditorContext& session, const QString& id);
+/// Also arms what the pair was made from.
+void showFaceOf(EditorContext& session, const MatchedPair& pair);
 
 /// Keeps a tracked face together with the rig's present shape; gives its id.
 QString captureMocapKeyframe(EditorContext& session, const TrackerFrame& face, QString name);

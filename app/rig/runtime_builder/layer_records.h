@@ -21,7 +21,7 @@ struct LayerPayloads {
     struct Picture {
         std::shared_ptr<const LayerPixelRecord> record;  // that it was read from
         QByteArray color{};
-        QByteArray normalMap{};  // as large as `colour`, or empty
+        QByteArray normalMap{};  // as large as `color`, or empty
     };
     std::map<int, Picture> pictures{};
     std::map<int, std::shared_ptr<const FfdBasis>> bases{};  // of the layer's first cage

@@ -202,17 +202,11 @@ View DockPanel::controlContent() {
     const auto& layer = editor.context().document.selection;
 
     Views cards;
-    bool isEmpty = true;
-    const auto add = [&](PanelPlace place) {
-        View card = panelAt(place);
-        isEmpty = isEmpty && !card;
-        cards.addAt(std::uint32_t(place), std::move(card));
-    };
+    const auto add = [&](PanelPlace place) { cards.addAt(std::uint32_t(place), panelAt(place)); };
     bool toolIsShown = false;
     const auto addTool = [&] {
-        if (!hasTool || std::exchange(toolIsShown, true)) return;
-        isEmpty = false;
-        cards.addAt(1000, with_.panels.toolSettings(tool, session()));
+        if (hasTool && !std::exchange(toolIsShown, true))
+            cards.addAt(1000, with_.panels.toolSettings(tool, session()));
     };
     for (const PanelPlace place : docks().control) {
         switch (place) {
@@ -248,7 +242,7 @@ View DockPanel::controlContent() {
             }
         }
     }
-    if (isEmpty) return view<KEmptyState>({.icon = "sliders-horizontal", .message = editorMessages().openAPanelInTheBarAbove()});
+    if (cards.empty()) return view<KEmptyState>({.icon = "sliders-horizontal", .message = editorMessages().openAPanelInTheBarAbove()});
     return view<PanelStrip>({.panels = std::move(cards)});
 }
 

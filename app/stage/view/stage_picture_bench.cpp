@@ -10,6 +10,7 @@
 #include <QOpenGLFunctions>
 #include <QTemporaryDir>
 
+#include "app/base/bench_application_testing.h"
 #include "app/canvas/document_canvas_painter.h"
 #include "app/canvas/painted_document_testing.h"
 #include "app/engine/bindings/built_engine_testing.h"
@@ -81,10 +82,7 @@ struct Stage {
 };
 
 void paintMovingRigs(benchmark::State& state) {
-    static int count = 1;
-    static char name[] = "bench";
-    static char* arguments[] = {name, nullptr};
-    const QGuiApplication app(count, arguments);
+    const BenchApplication<QGuiApplication> app;
     useSourceAssets();
     Stage stage;
     for (auto _ : state) {
@@ -122,10 +120,7 @@ private:
 
 /// From a change on the stage until another program has the frame that shows it.
 void sendFrame(benchmark::State& state) {
-    static int count = 1;
-    static char name[] = "bench";
-    static char* arguments[] = {name, nullptr};
-    const QApplication app(count, arguments);
+    const BenchApplication<QApplication> app;
     useSourceAssets();
     const QTemporaryDir folder;
     qputenv("APPDATA", folder.path().toUtf8());

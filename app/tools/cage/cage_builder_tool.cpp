@@ -378,11 +378,7 @@ void CageBuilderTool::pressPoint(const CanvasPointer& pointer, QPointF point) {
     const auto hit = pickCagePoint(context_, *layer(), point, hitRadius());
     if (!hit) {
         if (adds && isActive()) {
-            marquee_ = {point, point};
-            edit().begin({}, [this] {
-                marquee_.reset();
-                notifyListeners();
-            });
+            beginOutline(marquee_, Marquee{point, point});
         } else if (!adds) {
             cages().setSelectedNode(std::nullopt);
             selection.setPoints({}, selection.physicsNodes());
@@ -454,18 +450,14 @@ void CageBuilderTool::release(const CanvasPointer&) {
 }
 
 void CageBuilderTool::selectInMarquee() {
-    const QRectF area = QRectF(marquee_->from, marquee_->to).normalized();
-    marquee_.reset();
+    const Marquee marquee = *std::exchange(marquee_, std::nullopt);
     if (!layer()) return;
     OrderedSet<CageNodeRef> points = context_.document.selection.cagePoints();
     for (const Cage* cage : cages().cagesOfLayer(*layer())) {
         const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(cage->layerId());
         const std::vector<QPointF> places = cagePointPositions(context_.liveRig, *cage);
-        for (std::size_t i = 0; i < places.size(); ++i) {
-            const QPointF place = placement.toDocument(places[i]);
-            if (place.x() >= area.left() && place.x() < area.right() && place.y() >= area.top() && place.y() < area.bottom())
-                points.insert({cage->layerId(), int(i)});
-        }
+        for (std::size_t i = 0; i < places.size(); ++i)
+            if (marquee.contains(placement.toDocument(places[i]))) points.insert({cage->layerId(), int(i)});
     }
     context_.document.selection.setPoints(std::move(points), context_.document.selection.physicsNodes());
 }

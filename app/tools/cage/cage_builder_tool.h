@@ -12,6 +12,7 @@
 #include "app/tools/cage/outline_polygons.h"
 #include "app/tools/canvas_tool.h"
 #include "app/tools/common/cage_gesture.h"
+#include "app/tools/marquee.h"
 
 namespace quillo {
 
@@ -85,10 +86,6 @@ private:
         int layer = 0;
         int point = 0;
         QPointF pressedAt{};  // in the layer's pixels
-    };
-    struct Marquee {
-        QPointF from{};  // in the document
-        QPointF to{};
     };
 
     MeshStore& cages() const;

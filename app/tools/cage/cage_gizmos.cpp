@@ -146,7 +146,7 @@ void CageBuilderTool::paint(QPainter& painter) {
         if (build_.current) net.selected = {*build_.current};
         paintNet(gizmos, net);
     }
-    if (marquee_ && isActive()) gizmos.marqueeRect(QRectF(marquee_->from, marquee_->to).normalized());
+    if (marquee_ && isActive()) gizmos.marqueeRect(marquee_->area());
     if (!isActive() && !isBuilding_) paintSelectedPoints(gizmos);
 }
 

@@ -108,11 +108,7 @@ void JointChainTool::press(const CanvasPointer& pointer) {
     if (pointer.keys.testFlag(Qt::ShiftModifier)) {
         if (!isActive()) return;
         if (!hit) {
-            marquee_ = {*point, *point};
-            edit().begin({}, [this] {
-                marquee_.reset();
-                notifyListeners();
-            });
+            beginOutline(marquee_, Marquee{*point, *point});
         } else {
             rigs().setActiveRig(hit->rigId);
             rigs().toggleJoint(hit->joint);
@@ -190,11 +186,7 @@ void JointChainTool::bindAt(QPointF point) {
         if (const auto joint = jointAt(point, kJointRadius)) return selectJoint(*joint);  // the next one to bind to
     if (selectedJoints().empty()) return;
     if (!hit.empty()) return bind(hit);
-    lasso_ = {point};
-    edit().begin({}, [this] {
-        lasso_.clear();
-        notifyListeners();
-    });
+    beginOutline(lasso_, {point});
     notifyListeners();
 }
 
@@ -275,18 +267,14 @@ void JointChainTool::release(const CanvasPointer&) {
 }
 
 void JointChainTool::selectInMarquee() {
-    const QRectF area = QRectF(marquee_->from, marquee_->to).normalized();
-    marquee_.reset();
+    const Marquee marquee = *std::exchange(marquee_, std::nullopt);
     const std::optional<int> layer = context_.document.selection.firstId();
     const std::optional<QString> active = rigs().activeRigId();
     for (const auto& [id, rig] : rigs().rigs()) {
         if (rig.layerId != layer || (active && *active != id)) continue;
         std::vector<int> inside;
-        for (const auto& [joint, record] : rig.joints) {
-            const QPointF place = rig.jointPosition(joint);
-            if (place.x() >= area.left() && place.x() < area.right() && place.y() >= area.top() && place.y() < area.bottom())
-                inside.push_back(joint);
-        }
+        for (const auto& [joint, record] : rig.joints)
+            if (marquee.contains(rig.jointPosition(joint))) inside.push_back(joint);
         if (inside.empty()) continue;
         const QString chosen = id;
         rigs().setActiveRig(chosen);
@@ -347,7 +335,7 @@ void JointChainTool::paint(QPainter& painter) {
     }
     paintSelected(gizmos);
     gizmos.lassoPolygon(lasso_);
-    if (marquee_) gizmos.marqueeRect(QRectF(marquee_->from, marquee_->to).normalized());
+    if (marquee_) gizmos.marqueeRect(marquee_->area());
 }
 
 }  // namespace quillo

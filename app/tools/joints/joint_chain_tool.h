@@ -8,6 +8,7 @@
 #include "app/base/subscription.h"
 #include "app/document/commands/document_command.h"
 #include "app/tools/canvas_tool.h"
+#include "app/tools/marquee.h"
 
 namespace quillo {
 
@@ -46,10 +47,6 @@ private:
         double pressedAt = 0;  // angle of the pointer about the joint's parent, radians
         double before = 0;     // the joint's own
         CageShifts deltas{};   // of the cages that go along
-    };
-    struct Marquee {
-        QPointF from{};  // in the document
-        QPointF to{};
     };
 
     JointRigStore& rigs() const;

@@ -68,8 +68,7 @@ void LatticeWarpTool::press(const CanvasPointer& pointer) {
     if (warp_) {
         pick(*point);
     } else {
-        edit().begin({}, [this] { end(); });
-        lasso_ = {LayerGeometry(context_.document.layers).documentToLayer(*layer, *point)};
+        beginOutline(lasso_, {LayerGeometry(context_.document.layers).documentToLayer(*layer, *point)});
     }
     notifyListeners();
 }

@@ -8,16 +8,14 @@
 #include <QPainter>
 #include <benchmark/benchmark.h>
 
+#include "app/base/bench_application_testing.h"
 #include "app/tools/common/large_layer_testing.h"
 
 namespace quillo {
 
 /// A drag event and its painting, with a handle on each of 65,025 vertices. `0` leaves the painting out.
 void dragVertex(benchmark::State& state) {
-    static int count = 1;
-    static char name[] = "bench";
-    static char* arguments[] = {name, nullptr};
-    static QGuiApplication app(count, arguments);
+    static const BenchApplication<QGuiApplication> app;
     LargeLayer<MeshTool> session(AppTool::mesh, 255, 8);
     session.tool.setMode(MeshToolMode::rest);
 

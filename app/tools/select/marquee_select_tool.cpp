@@ -57,13 +57,9 @@ void selectLayersIn(EditorContext& session, const QRectF& rect) {
 }
 
 void MarqueeSelectTool::press(const CanvasPointer& pointer) {
-    start_ = documentPointUnder(session_.viewport, pointer.position);
+    beginOutline(start_, documentPointUnder(session_.viewport, pointer.position));
     end_ = start_.value_or(QPointF());
     dragging_ = false;
-    edit().begin({}, [this] {
-        start_.reset();
-        notifyListeners();
-    });
 }
 
 void MarqueeSelectTool::move(const CanvasPointer& pointer) {

@@ -2,7 +2,7 @@
 
 namespace quillo {
 
-/// Keeps windows that move all the time from taking the whole thread: where painting is slow, every third of the time is
+/// Keeps windows that move all the time from taking the whole thread: where painting is slow, a third of the time is
 /// left to input, timers and assistive technology. Where it is quick, nothing changes.
 void installPaintPace();
 

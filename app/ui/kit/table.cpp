@@ -30,6 +30,11 @@ RowActions splitRowActions(const RowActions& actions, RowActions& overflow) {
 
 namespace {
 
+/// A list has one only while something is selected.
+bool hasHeading(const KTable::Props& props) {
+    return props.presentation == KTablePresentation::table || !props.selected.empty();
+}
+
 std::vector<KMenuItem> menuOf(const RowActions& actions) {
     std::vector<KMenuItem> items;
     for (const KRowAction::Props& action : actions) {
@@ -438,7 +443,6 @@ void KTable::setProps(Props next) {
 
 void KTable::describe() {
     const ThemeTokens& theme = this->theme();
-    const bool titled = props_.presentation == KTablePresentation::table || !props_.selected.empty();
     View body;
     if (count() > 0) {
         body = view<LazyList>({.count = count(),
@@ -456,7 +460,7 @@ void KTable::describe() {
         if (props_.loading) state = view<KBusyIndicator>();
         body = row({.padding = {theme.spacing.sm, 0}}, {std::move(state)}).height(rowHeight());
     }
-    arrange({}, {when(titled, [&] { return view<KTableHeading>({.table = this}); }),
+    arrange({}, {when(hasHeading(props_), [&] { return view<KTableHeading>({.table = this}); }),
                  when(bool(props_.belowHeading), [&] { return props_.belowHeading(); }), std::move(body)});
     refresh();
 }
@@ -476,8 +480,7 @@ void KTable::focusRow(int index) {
     focused_ = std::clamp(index, 0, count() - 1);
     focus_ = FocusNode();
     focus_.request(Qt::TabFocusReason);
-    const bool titled = props_.presentation == KTablePresentation::table || !props_.selected.empty();
-    const QWidget* list = child(std::size_t(titled) + std::size_t(bool(props_.belowHeading)));
+    const QWidget* list = child(std::size_t(hasHeading(props_)) + std::size_t(bool(props_.belowHeading)));
     const QRect row(0, list->y() + qRound(focused_ * rowHeight()), width(), qRound(rowHeight()));
     for (QWidget* above = parentWidget(); above; above = above->parentWidget()) {
         if (auto* page = dynamic_cast<ScrollBase*>(above))

@@ -24,11 +24,14 @@ constexpr std::int32_t kChunks = 8;
 using Lanes [[gnu::vector_size(32)]] = float;
 constexpr std::int32_t kLanes = 8;
 
-// For weights, which are needed twice, for x and for y. Without the fence, which is no instruction, the compiler has them
-// read from memory both times, and that takes longer than the sums.
-inline void readOnce(const float* weights, Lanes& lanes) {
-    std::memcpy(&lanes, weights, sizeof lanes);
+// Adds x * weight and y * weight. Without the fence, which is no instruction, the compiler has the weights read from
+// memory both times, and that takes longer than the sums.
+inline void addWeighted(const float* weights, const Lanes& x, const Lanes& y, Lanes& sumX, Lanes& sumY) {
+    Lanes part;
+    std::memcpy(&part, weights, sizeof part);
     std::atomic_signal_fence(std::memory_order_acquire);
+    sumX += x * part;
+    sumY += y * part;
 }
 
 // Vertices are worked on in blocks, whose sums stay in the nearest cache while the columns pass by.
@@ -76,12 +79,7 @@ QUILLO_VECTORS void addColumns(const MovedColumns& columns, const MovedColumns& 
             std::memcpy(&sumX, x + k, sizeof sumX);
             std::memcpy(&sumY, y + k, sizeof sumY);
 #pragma GCC unroll 4
-            for (std::int32_t c = 0; c < kColumns; ++c) {
-                Lanes part;
-                readOnce(weights[c] + k, part);
-                sumX += dx[c] * part;
-                sumY += dy[c] * part;
-            }
+            for (std::int32_t c = 0; c < kColumns; ++c) addWeighted(weights[c] + k, dx[c], dy[c], sumX, sumY);
             std::memcpy(x + k, &sumX, sizeof sumX);
             std::memcpy(y + k, &sumY, sizeof sumY);
         }
@@ -169,12 +167,7 @@ QUILLO_VECTORS void dotColumns(const float* const columns[kColumns], const float
             std::memcpy(&partX, x + v, sizeof partX);
             std::memcpy(&partY, y + v, sizeof partY);
 #pragma GCC unroll 4
-            for (std::int32_t c = 0; c < kColumns; ++c) {
-                Lanes weights;
-                readOnce(columns[c] + v, weights);
-                sumX[c] += partX * weights;
-                sumY[c] += partY * weights;
-            }
+            for (std::int32_t c = 0; c < kColumns; ++c) addWeighted(columns[c] + v, partX, partY, sumX[c], sumY[c]);
         }
 #pragma GCC unroll 4
         for (std::int32_t c = 0; c < kColumns; ++c) {

@@ -119,10 +119,8 @@ bool TransportPairs::setParentFrame(std::int32_t parent, const float* rest, cons
         frame.indexCount = indexCount;
         frame.rest.assign(rest, rest + floats);
         frame.triangles.clear();
-        for (const Triangle& corners : trianglesOf(indices, indexCount, vertexCount)) {
-            const std::optional<Matrix2> restInverse = restInverseOf(corners, rest);
-            frame.triangles.push_back({corners, restInverse.has_value(), restInverse.value_or(Matrix2{})});
-        }
+        for (const Triangle& corners : trianglesOf(indices, indexCount, vertexCount))
+            frame.triangles.push_back({corners, restInverseOf(corners, rest)});
     } else if (frame.revision == revision) {
         return true;
     }
@@ -271,8 +269,8 @@ QUILLO_VECTORS void TransportPairs::carryVertices(const Pair& pair, const Parent
         const Four carrier = (w0 + w1 + w2) * corner + w1 * a + w2 * b;
         // How the triangle is deformed; the identity where that can't be told.
         vertex.turn = kIdentity;
-        if (triangle.hasArea) {
-            const Four inverse = load(&triangle.restInverse.xx);
+        if (triangle.restInverse) {
+            const Four inverse = load(&triangle.restInverse->xx);
             vertex.turn = a * __builtin_shufflevector(inverse, inverse, 0, 0, 1, 1) +
                           b * __builtin_shufflevector(inverse, inverse, 2, 2, 3, 3);
         }

@@ -69,8 +69,7 @@ private:
 
     struct alignas(32) ParentTriangle {
         Triangle corners;
-        bool hasArea = false;
-        Matrix2 restInverse;  // see restInverseOf(); of one with an area
+        std::optional<Matrix2> restInverse;  // see restInverseOf()
     };
 
     struct ParentFrame {

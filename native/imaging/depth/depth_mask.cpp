@@ -41,6 +41,10 @@ DepthMask combineNeighbours(DepthMask mask, std::int32_t passes, Combine combine
     return mask;
 }
 
+constexpr auto allSet = [](auto here, auto above, auto below, auto left, auto right) {
+    return static_cast<std::uint8_t>((here != 0) & (above != 0) & (below != 0) & (left != 0) & (right != 0));
+};
+
 }  // namespace
 
 std::size_t DepthMask::setCount() const {
@@ -52,14 +56,6 @@ DepthMask coverageOf(std::span<const std::uint8_t> rgba, std::int32_t width, std
     for (std::size_t i = 0; i < mask.bytes.size(); ++i) mask.bytes[i] = rgba[i * 4 + 3] >= kFaintestAlpha;
     return mask;
 }
-
-namespace {
-
-constexpr auto allSet = [](auto here, auto above, auto below, auto left, auto right) {
-    return static_cast<std::uint8_t>((here != 0) & (above != 0) & (below != 0) & (left != 0) & (right != 0));
-};
-
-}  // namespace
 
 DepthMask erodeMask(DepthMask mask, std::int32_t passes) {
     return combineNeighbours<Beyond::OppositeEdge>(std::move(mask), passes, allSet);

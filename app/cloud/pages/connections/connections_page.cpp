@@ -27,8 +27,6 @@ CloudPage::Page ConnectionsPage::page() {
     const HubMessages say = hubMessages();
     const CommonMessages common = commonMessages();
     const QString filter = searchedText(filter_.text());
-    const bool isOutOfReach = !cloud_.lastError().isEmpty();
-    const auto emptyText = [&](const QString& text) { return isOutOfReach ? QString() : filter.isEmpty() ? text : common.noMatchesSentence(); };
 
     Connections incoming, outgoing, accepted;
     for (const ConnectionOut& connection : cloud_.state().pendingConnections)
@@ -68,9 +66,9 @@ CloudPage::Page ConnectionsPage::page() {
 
     Page page{.title = title()};
     page.actions.add(view<KSearchField>({.text = filter_, .hint = say.searchConnections(), .hairline = true}).width(280));
-    page.rows.add(table(say.requests(), common.date(), emptyText(say.noPendingRequests()), std::move(incoming), answers));
-    page.rows.add(table(say.sentRequests(), common.date(), emptyText(say.noSentRequests()), std::move(outgoing), withdraw));
-    page.rows.add(table(say.connections(), say.since(), emptyText(say.noConnections()), std::move(accepted), connected));
+    page.rows.add(table(say.requests(), common.date(), emptyText(filter, say.noPendingRequests()), std::move(incoming), answers));
+    page.rows.add(table(say.sentRequests(), common.date(), emptyText(filter, say.noSentRequests()), std::move(outgoing), withdraw));
+    page.rows.add(table(say.connections(), say.since(), emptyText(filter, say.noConnections()), std::move(accepted), connected));
     page.rows.add(foundPeople());
     return page;
 }

@@ -21,6 +21,10 @@ constexpr double kDetailLabelWidth = 76;
 constexpr double kDetailsWidth = 320;
 constexpr double kNarrowDetailsWidth = 280;
 
+View fieldLabel(QString label, double width) {
+    return view<KText>({.text = std::move(label), .style = &TextStyleSet::bodySecondary, .color = appThemeTokens().colors.textMuted}).width(width);
+}
+
 }  // namespace
 
 // ---- What it shows ----
@@ -81,6 +85,11 @@ Task<> CloudPage::load() {
     if (!alive) co_return;
     hasLoaded_ = true;
     requestRebuild();
+}
+
+QString CloudPage::emptyText(const QString& search, const QString& whenNone) const {
+    if (!cloud_.lastError().isEmpty()) return {};
+    return search.isEmpty() ? whenNone : commonMessages().noMatchesSentence();
 }
 
 void CloudPage::showError(QString text) {
@@ -157,7 +166,7 @@ View pageRule(const QWidget* page) { return column({.fill = appThemeTokensOf(pag
 
 View pageField(QString label, Views value) {
     return row({.gap = 8, .padding = {8, 0}, .align = Align::Center},
-               {view<KText>({.text = std::move(label), .style = &TextStyleSet::bodySecondary, .color = appThemeTokens().colors.textMuted}).width(kLabelWidth),
+               {fieldLabel(std::move(label), kLabelWidth),
                 row({.gap = 12, .align = Align::Center}, std::move(value)).expand()})
         .minHeight(28);
 }
@@ -165,15 +174,13 @@ View pageField(QString label, Views value) {
 View pageField(QString label, QString value) { return pageField(std::move(label), {view<KText>({.text = std::move(value)}).expand()}); }
 
 View pageAction(QString label, KRowAction::Props action) {
-    return row({.padding = {8, 0}, .align = Align::Center},
-               {view<KText>({.text = std::move(label), .style = &TextStyleSet::bodySecondary, .color = appThemeTokens().colors.textMuted}).width(kLabelWidth),
-                view<KRowAction>(std::move(action))})
+    return row({.padding = {8, 0}, .align = Align::Center}, {fieldLabel(std::move(label), kLabelWidth), view<KRowAction>(std::move(action))})
         .minHeight(28);
 }
 
 View pageDetail(QString label, QString value) {
     return row({.gap = 8, .padding = {8, 0}, .align = Align::Center},
-               {view<KText>({.text = std::move(label), .style = &TextStyleSet::bodySecondary, .color = appThemeTokens().colors.textMuted}).width(kDetailLabelWidth),
+               {fieldLabel(std::move(label), kDetailLabelWidth),
                 view<KText>({.text = std::move(value), .style = &TextStyleSet::bodySecondary, .maxLines = 4}).expand()})
         .minHeight(28);
 }

@@ -39,6 +39,8 @@ protected:
     bool isWorking() const { return working_ > 0 || cloud_.isBusy(); }
     /// The page's lists are on their way for the first time: that they are empty means nothing yet.
     bool isLoading() const { return !hasLoaded_ && cloud_.isBusy(); }
+    /// What a searched list says in place of rows: nothing after an error, when they may only be out of reach.
+    QString emptyText(const QString& search, const QString& whenNone) const;
     void showError(QString text);
 
     /// Opens the sign-in dialog.

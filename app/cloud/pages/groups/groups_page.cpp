@@ -173,9 +173,7 @@ CloudPage::Page GroupsPage::listPage() {
                                     {.title = say.files(), .numeric = true},
                                     {.title = commonMessages().size(), .numeric = true},
                                     {.title = say.yourPermission(), .flex = 2}},
-                        .emptyText = !cloud_.lastError().isEmpty() ? QString()  // they may only be out of reach
-                                     : filter.isEmpty()            ? say.noGroups()
-                                                                   : commonMessages().noMatchesSentence(),
+                        .emptyText = emptyText(filter, say.noGroups()),
                         .loading = cloud_.state().groups.empty() && cloud_.isBusy(),
                         .boxRoom = !cloud_.state().groupInvites.empty(),
                         .actionsWidth = kActionsWidth};
@@ -291,13 +289,15 @@ View GroupsPage::membersTable(const GroupOut& group) {
                         .emptyText = say.noMembers(),
                         .loading = !isLoaded_,
                         .actionsWidth = kActionsWidth};
+    // Nobody removes the owner, or themselves.
+    const auto isFixed = [this, owner = group.owner.handle](const MemberOut& member) { return isMe(member.user) || isSameHandle(member.user.handle, owner); };
     const RecordList<MemberOut> members = detail_ ? RecordList<MemberOut>(detail_, &detail_->members) : std::make_shared<const std::vector<MemberOut>>();
-    const auto entryOf = [this, isAdmin, removalOf, owner = group.owner.handle](const MemberOut& member) {
+    const auto entryOf = [this, isAdmin, removalOf, isFixed, owner = group.owner.handle](const MemberOut& member) {
         const HubMessages say = hubMessages();
         const bool isOwner = isSameHandle(member.user.handle, owner);
         const QString level = accessLevelText(member.level);
         KTableEntry entry = personEntry(member.user, {isOwner ? commonMessages().firstSecondText(level, say.owner()) : level, formatDateTime(member.joinedAt)}, isMe(member.user));
-        entry.fixed = isOwner || isMe(member.user);
+        entry.fixed = isFixed(member);
         if (!isAdmin || entry.fixed) return entry;
         entry.actions = {{.label = say.permissionDots(),
                           .onTap = unlessBusy([this, member] { run(changeLevel(member)); }),
@@ -311,12 +311,10 @@ View GroupsPage::membersTable(const GroupOut& group) {
     };
     showRecords(table, members, entryOf);
     if (!isAdmin) return view<KTable>(std::move(table));
-    const auto removeChosen = [this, removalOf, owner = group.owner.handle] {
+    const auto removeChosen = [this, removalOf, isFixed] {
         std::vector<Request> requests;
-        for (const MemberOut& member : detail_->members) {
-            const QString& handle = member.user.handle;
-            if (chosenMembers_.contains(handle) && !isMe(member.user) && !isSameHandle(handle, owner)) requests.push_back(removalOf(handle));
-        }
+        for (const MemberOut& member : detail_->members)
+            if (chosenMembers_.contains(member.user.handle) && !isFixed(member)) requests.push_back(removalOf(member.user.handle));
         if (!requests.empty()) change(std::move(requests));
     };
     table.selectionActions = {{.label = say.removeSelected(), .onTap = unlessBusy(removeChosen), .tone = KRowActionTone::danger}};
@@ -324,7 +322,7 @@ View GroupsPage::membersTable(const GroupOut& group) {
     std::set<QString> fixed;
     for (const MemberOut& member : *members) {
         ids.push_back(member.user.handle);
-        if (isMe(member.user) || isSameHandle(member.user.handle, group.owner.handle)) fixed.insert(member.user.handle);
+        if (isFixed(member)) fixed.insert(member.user.handle);
     }
     chosenMembers_.offer(table, std::move(ids), [this] { requestRebuild(); }, fixed);
     return view<KTable>(std::move(table));
@@ -373,9 +371,7 @@ CloudPage::Page GroupsPage::filesPage(const GroupOut& group) {
                                     {.title = say.by(), .flex = 2},
                                     {.title = common.date(), .flex = 2},
                                     {.title = say.access(), .flex = 2}},
-                        .emptyText = !cloud_.lastError().isEmpty() ? QString()  // they may only be out of reach
-                                     : filter.isEmpty()            ? say.noFiles()
-                                                                   : common.noMatchesSentence(),
+                        .emptyText = emptyText(filter, say.noFiles()),
                         .loading = !isLoaded_,
                         .leadingWidth = kPictureSide,
                         .actionsWidth = 80};

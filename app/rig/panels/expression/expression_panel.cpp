@@ -329,9 +329,7 @@ void ExpressionPanel::selectPair(const QString& key) {
     if (!found) return;
     const MatchedPair pair = *found;
     expressions_.select(pair.exprId);
-    if (pair.group) pairs_.armGroup(pair.group);
-    else pairs_.armKeyframe(pair.mocapId);
-    showMocapKeyframe(session_, pair.mocapId);
+    showFaceOf(session_, pair);
     focusedPair_ = key;
     setFocusOn(Focus::pair);
 }

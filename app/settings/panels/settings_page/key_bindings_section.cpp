@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 
+#include "app/base/capitalise.h"
 #include "app/base/guarded.h"
 #include "app/base/shell_enums.h"
 #include "app/l10n/common_messages.h"
@@ -42,7 +43,7 @@ QString workspaceTitle(const QString& mode) {
 /// "Ctrl+Right button"
 QString gestureText(const PointerBinding& binding) {
     QString text;
-    for (const QString& modifier : binding.modifiers) text += modifier.left(1).toUpper() + modifier.mid(1) + u'+';
+    for (const QString& modifier : binding.modifiers) text += capitalise(modifier) + u'+';
     return text + (binding.button == Qt::RightButton ? commonMessages().rightButton() : commonMessages().leftButton());
 }
 

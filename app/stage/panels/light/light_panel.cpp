@@ -201,7 +201,7 @@ View LightsPanel::build() {
         add(say.falloff(), &StageLight::falloff, 0, 6, 1);
     }
     return column(
-        {colors(role, light),
+        {colors(light),
          view<KSegmentedChoice<LightRole>>({.segments = std::move(roles),
                                             .value = role,
                                             .onChanged = [this](LightRole chosen) { with_.stage.selectLight(chosen); }}),
@@ -221,7 +221,7 @@ View LightsPanel::build() {
          sliders(this, std::move(rows), isEnabled)});
 }
 
-View LightsPanel::colors(LightRole, const StageLight& light) {
+View LightsPanel::colors(const StageLight& light) {
     const StageMessages say = stageMessages();
     const ThemeTokens& theme = appThemeTokensOf(this);
     const auto take = [this](const QColor& color) {

@@ -72,7 +72,7 @@ protected:
     View build() override;
 
 private:
-    View colors(LightRole role, const StageLight& light);
+    View colors(const StageLight& light);
     void change(const std::function<void(StageLight&)>& change);
 
     const LightServices with_;

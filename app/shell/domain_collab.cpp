@@ -4,6 +4,7 @@
 #include "app/collab/stage/collab_lender.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
+#include "app/settings/database/app_database.h"
 #include "app/shell/cloud_documents.h"
 #include "app/shell/docks/panel_table.h"
 #include "app/shell/domains.h"
@@ -29,6 +30,7 @@ void addCollabServices(ServiceLocator& services) {
             CollabSessionService::Inputs{.cloud = services.get<QilCloudService>(),
                                          .link = services.get<CollabService>(),
                                          .stage = services.get<CollabLender>(),
+                                         .database = services.get<AppDatabase>(),
                                          .tell = [&status = services.get<StatusLine>()](const QString& text) { status.show(text); }});
     });
     services.addLazy<CollabLinkReporter>([&services] {

@@ -45,6 +45,7 @@ constexpr QSize kStageWindow(960, 720);
 /// What the stage hears of the rest of the app, for as long as that runs.
 struct StageListeners {
     ListenerScope scope;
+    std::ptrdiff_t documents = 0;  // that were open when the tabs last told of a change
 };
 
 std::vector<StageDocument> openDocuments(TabManager& tabs) {
@@ -54,11 +55,14 @@ std::vector<StageDocument> openDocuments(TabManager& tabs) {
     return documents;
 }
 
-void enterStage(ServiceLocator& services) {
-    auto& scene = services.get<StageScene>();
-    for (const StageDocument& document : scene.documents())
-        if (scene.items().empty() && document.session == scene.currentDocument()) scene.addDocument(document);
+/// That it came is nobody's edit.
+void placeCurrentDocument(ServiceLocator& services) {
+    services.get<StageScene>().addCurrentDocument();
     services.get<StageHistory>().skipChanges();
+}
+
+void enterStage(ServiceLocator& services) {
+    placeCurrentDocument(services);
     auto& drive = services.get<TrackerDriveSettings>();
     drive.setDrivesHead(true);
     drive.setDrivesExpressions(true);
@@ -244,6 +248,13 @@ Subscription startStage(ServiceLocator& services) {
     orchestrator.setStageEdits([&services](AppAction action) { return editStage(services, action); });
     ListenerScope& scope = services.get<StageListeners>().scope;
     scope.listen(services.get<MultiWindowService>(), [&stage] { stage.onWindowsChanged(); });
+    scope.listen(services.get<TabManager>(), [&services, &orchestrator, &open = services.get<StageListeners>().documents] {
+        const auto& tabs = services.get<TabManager>().tabs();
+        const auto now = std::ranges::count_if(tabs, [](const DocumentTabPtr& tab) { return !tab->isEmpty(); });
+        const bool isOpened = now > std::exchange(open, now);
+        if (isOpened && orchestrator.workspace() == AppMode::stage && services.get<StageScene>().items().empty())
+            placeCurrentDocument(services);
+    });
     scope.listen(orchestrator.actionRun(), [&nudger](AppAction action) {
         if (action >= AppAction::lightMoveUp && action <= AppAction::lightAimRight) nudger.start();
     });

@@ -66,7 +66,10 @@ QString localNetworkAddress() {
 }
 
 CollabSessionService::CollabSessionService(Inputs inputs)
-    : with_(std::move(inputs)), signIn_(with_.cloud.account().signInNumber()), poll_("CollabSessionService: poll", [this] { refresh(); }) {}
+    : with_(std::move(inputs)),
+      signIn_(with_.cloud.account().signInNumber()),
+      hosted_(with_.database),
+      poll_("CollabSessionService: poll", [this] { refresh(); }) {}
 
 void CollabSessionService::attach() {
     QilEventsService& events = with_.cloud.events();
@@ -96,6 +99,7 @@ void CollabSessionService::onAccountChanged() {
     with_.link.reset();
     while (!models_.empty()) dropModels(QString(models_.begin()->first));
     joined_.clear();
+    hosting_.clear();
     invites_.clear();
     linked_.clear();
     posted_.clear();
@@ -204,13 +208,18 @@ Task<> CollabSessionService::doChange(QByteArray method, QString path, QString f
 }
 
 Task<> CollabSessionService::doInvite(QString handle) {
-    if (with_.link.role() != CollabRole::host && !with_.link.startHost()) throw CollabError(with_.link.statusText());
     const QString address = with_.localAddress();
     if (address.isEmpty()) throw CollabError(collabMessages().noNetworkAddressToInviteTo());
+    if (with_.link.role() != CollabRole::host) {
+        co_await endRunning();
+        if (!with_.link.startHost()) throw CollabError(with_.link.statusText());
+    }
     const CollabInviteIn wish{.handle = handle, .hostAddress = address, .hostPort = with_.link.localPort()};
     const Json answer = co_await change("POST", QStringLiteral("/collab/invites"), writeApiRecord(wish), collabMessages().inviteFailed());
     const std::optional<CollabInviteOut> created = readApiRecord<CollabInviteOut>(answer);
     if (!created || !isUuid(created->id)) throw CollabError(collabMessages().inviteFailed());
+    hosting_.insert(created->id);
+    runGuarded("CollabSessionService", [&] { hosted_.add(created->id, with_.cloud.account().handle()); });
     if (!findInvite(created->id)) invites_.push_back(*created);
     allowGuests();
     co_await openRelayLink(*created);
@@ -218,6 +227,7 @@ Task<> CollabSessionService::doInvite(QString handle) {
 
 Task<> CollabSessionService::doAccept(CollabInviteOut invite) {
     const CollabStagePort::Lent lent = co_await with_.stage.lend(invite.host.handle);
+    co_await endRunning();
     const CollabAcceptIn loan{lent.delivery, lent.props};
     co_await change("POST", apiPath("/collab/invites/{}/accept", invite.id), writeApiRecord(loan), collabMessages().couldNotAcceptTheInvite());
     co_await fetchInvites();
@@ -246,6 +256,12 @@ Task<> CollabSessionService::doEnd(QString id) {
     leave(id);
 }
 
+Task<> CollabSessionService::endRunning() {
+    std::set<QString> running = hosting_;
+    if (!joined_.isEmpty()) running.insert(joined_);
+    for (const QString& id : running) co_await doEnd(id);
+}
+
 Task<> CollabSessionService::doLendAgain(CollabInviteOut invite) {
     const CollabStagePort::Lent lent = co_await with_.stage.lend(invite.host.handle);
     const CollabAcceptIn loan{lent.delivery, lent.props};
@@ -267,6 +283,7 @@ void CollabSessionService::leave(const QString& id) {
     with_.link.endPeers(id);
     if (linked_.erase(id)) with_.link.forgetLink(uuidBytes(id));
     posted_.erase(id);
+    if (hosting_.erase(id)) runGuarded("CollabSessionService", [&] { hosted_.remove(id); });
     dropModels(id);
     if (joined_ != id) return;
     joined_.clear();
@@ -276,8 +293,7 @@ void CollabSessionService::leave(const QString& id) {
 
 Task<> CollabSessionService::endAllOnExit() {
     if (!with_.cloud.account().isSignedIn()) co_return;
-    std::set<QString> ids;
-    for (const CollabInviteOut& invite : outgoing()) ids.insert(invite.id);
+    std::set<QString> ids = hosting_;
     if (!joined_.isEmpty()) ids.insert(joined_);
     const auto left = std::make_shared<int>(int(ids.size()));
     for (const QString& id : ids) {
@@ -309,7 +325,12 @@ Task<> CollabSessionService::refreshInvites() {
             if (isFresh) {
                 if (error_ == accountMessages().cantReachQuilloCheckYourConnectionAnd()) error_.clear();  // no longer so
                 announce();
-                co_await reconcile();
+                try {
+                    co_await endLostSessions();
+                } catch (...) {
+                    logCurrentError("CollabSessionService");
+                }
+                if (alive) co_await reconcile();
             }
         } catch (...) {
             logCurrentError("CollabSessionService");
@@ -358,6 +379,28 @@ void CollabSessionService::announce() {
     announced_ = std::move(waiting);
 }
 
+/// A studio that crashed leaves sessions that look alive to their guests, though nothing moves any more.
+Task<> CollabSessionService::endLostSessions() {
+    std::set<QString> lost = hosted_.of(with_.cloud.account().handle());
+    for (const QString& id : hosting_) lost.erase(id);
+    // While another studio on this machine is a host, they may be its own.
+    if (lost.empty() || (with_.link.role() != CollabRole::host && !with_.link.canHost())) co_return;
+    const WeakGuard alive = guard_.watch();
+    for (const QString& id : lost) {
+        const CollabInviteOut* const invite = findInvite(id);
+        if (invite && isLive(*invite)) {
+            const QString guest = at(invite->guest.handle);
+            co_await with_.cloud.api().post(apiPath("/collab/invites/{}/end", id));
+            if (!alive) co_return;
+            std::erase_if(invites_, [&](const CollabInviteOut& each) { return each.id == id; });
+            ++changes_;
+            error_ = collabMessages().sessionWithNameEndedWithTheStudio(guest);
+            if (with_.tell) with_.tell(error_);
+        }
+        hosted_.remove(id);
+    }
+}
+
 void CollabSessionService::allowGuests() {
     std::set<QString> allowed;
     for (const CollabInviteOut& invite : outgoing()) allowed.insert(invite.id);
@@ -371,6 +414,7 @@ Task<> CollabSessionService::reconcile() {
         return invite && isLive(*invite);
     };
     std::set<QString> known = linked_;
+    known.insert(hosting_.begin(), hosting_.end());
     for (const auto& [key, models] : models_)
         if (!models.isOnHostsStage) known.insert(key);
     for (const CollabPeer& peer : with_.link.peers()) known.insert(peer.invite);

@@ -6,6 +6,7 @@
 #include "app/cloud/model/collab_records.h"
 #include "app/cloud/state/qil_cloud_service.h"
 #include "app/collab/session/collab_stage_port.h"
+#include "app/collab/session/hosted_invites.h"
 
 namespace quillo {
 
@@ -20,6 +21,7 @@ public:
         QilCloudService& cloud;
         CollabService& link;
         CollabStagePort& stage;
+        AppDatabase& database;
         std::function<void(const QString&)> tell{};  // shows something in passing
         std::function<QString()> localAddress = localNetworkAddress;
     };
@@ -30,6 +32,7 @@ public:
 
     // ---- Actions ----
 
+    /// Inviting as a guest and accepting both end the session that runs: a studio is in one at a time.
     Task<bool> invite(QString handle);
     /// Lends the project in front to the host and joins the session.
     Task<bool> accept(CollabInviteOut invite);
@@ -78,6 +81,7 @@ private:
     Task<> doAccept(CollabInviteOut invite);
     Task<> join(CollabInviteOut invite, RigFrameSource frames);
     Task<> doEnd(QString id);
+    Task<> endRunning();
     Task<> doLendAgain(CollabInviteOut invite);
     Task<> doMakeCohost(CollabInviteOut invite);
     /// A call that changes an invite. Throws CollabError with the cloud's words, or else with `failure`.
@@ -99,6 +103,7 @@ private:
     void driveModels(const QString& key);
     void dropModels(const QString& key);
 
+    Task<> endLostSessions();
     void leave(const QString& id);
     void onAccountChanged();
     void schedulePoll();
@@ -116,6 +121,8 @@ private:
     bool isRefreshWanted_ = false;
     std::set<QString> announced_;
     QString joined_;
+    HostedInvites hosted_;
+    std::set<QString> hosting_;               // invites of this run, pending ones too
     std::set<QString> linked_;                // invites with a relay link
     std::map<QString, QString> posted_;       // candidates, by invite
     std::set<QString> unposted_;              // whose post failed

@@ -4,6 +4,8 @@
 #include "app/collab/session/collab_link_reporter.h"
 #include "app/collab/session/collab_session_service.h"
 #include "app/engine/session/live_drive_request.h"
+#include "app/settings/database/app_database.h"
+#include "app/settings/database/migrations.h"
 
 using namespace quillo;
 using namespace std::chrono_literals;
@@ -52,6 +54,7 @@ private:
 
 struct Studio {
     Studio(test_cloud::TestCloud& service, const std::string& handle) : user(service, handle) {
+        migrateAppDatabase(database);
         EXPECT_TRUE(waitUntil([&] { return !user.account.handle().isEmpty() && user.cloud.events().isConnected(); }));
         session.attach();
         reporter.start();
@@ -65,7 +68,8 @@ struct Studio {
     PlainStage stage{user.cloud};
     CollabService link{0};
     std::vector<QString> told;
-    CollabSessionService session{{.cloud = user.cloud, .link = link, .stage = stage,
+    AppDatabase database{QStringLiteral(":memory:")};
+    CollabSessionService session{{.cloud = user.cloud, .link = link, .stage = stage, .database = database,
                                   .tell = [this](const QString& text) { told.push_back(text); },
                                   .localAddress = [] { return QStringLiteral("127.0.0.1"); }}};
     CollabLinkReporter reporter{link, user.cloud.api()};
@@ -145,6 +149,46 @@ TEST_F(SessionTest, SigningOutAndClosingEndTheSession) {
     host.user.account.signOut();
     EXPECT_THAT(host.stage.items, IsEmpty());
     EXPECT_EQ(host.link.role(), CollabRole::idle);
+}
+
+TEST_F(SessionTest, WhoChangesOverLeavesTheSessionBefore) {
+    meet();
+    Studio other(service, "ada");
+    EXPECT_TRUE(valueOf(other.session.invite("leon")));
+    EXPECT_TRUE(waitUntil([&] { return guest.session.incoming().size() == 2; }));
+    const std::vector<CollabInviteOut> invites = guest.session.incoming();
+    const auto next = std::ranges::find(invites, "ada", [](const CollabInviteOut& invite) { return invite.host.handle; });
+
+    service.inject({.path = "/collab/invites/" + guest.session.joined().toStdString() + "/end", .method = "POST", .status = 503});
+    EXPECT_FALSE(valueOf(guest.session.accept(*next)));
+    EXPECT_EQ(guest.link.role(), CollabRole::guest);  // the first session goes on
+    EXPECT_TRUE(valueOf(guest.session.accept(*next))) << guest.session.errorText().toStdString();
+    EXPECT_TRUE(waitUntil([&] { return host.stage.items.empty() && host.link.peers().empty() && other.stage.moved.contains("@leon"); }));
+
+    EXPECT_TRUE(valueOf(guest.session.invite("mira")));
+    EXPECT_TRUE(waitUntil([&] { return other.stage.items.empty(); }));
+    EXPECT_TRUE(valueOf(host.session.accept(host.invitation())));
+    EXPECT_TRUE(waitUntil([&] { return guest.stage.moved.contains("@mira"); }));
+
+    EXPECT_TRUE(valueOf(other.session.invite("leon")));
+    EXPECT_TRUE(valueOf(guest.session.accept(guest.invitation())));
+    EXPECT_TRUE(waitUntil([&] { return host.link.role() == CollabRole::idle && guest.stage.items.empty(); }));
+    EXPECT_EQ(host.link.statusText(), "Host ended the session");
+}
+
+TEST_F(SessionTest, ACrashedHostEndsItsSessionsAtTheNextStart) {
+    meet();
+    Studio asked(service, "ada");
+    EXPECT_TRUE(valueOf(host.session.invite("ada")));
+    asked.invitation();
+    host.link.reset();  // says nothing to guests
+    CollabService link{0};
+    CollabSessionService restarted{{.cloud = host.user.cloud, .link = link, .stage = host.stage, .database = host.database}};
+    restarted.attach();
+    EXPECT_TRUE(waitUntil([&] { return guest.link.role() == CollabRole::idle && restarted.errorText() != ""; }));
+    EXPECT_EQ(guest.link.statusText(), "Host ended the session");
+    EXPECT_THAT(restarted.outgoing(), IsEmpty());
+    EXPECT_TRUE(waitUntil([&] { return asked.session.incoming().empty(); }));
 }
 
 TEST_F(SessionTest, GuestsHearOfAHostWhoSignsOut) {

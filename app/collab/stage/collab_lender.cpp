@@ -112,6 +112,7 @@ Task<qint64> CollabLender::show(QByteArray runtime, QString name) {
     LoadedRuntime loaded = co_await with_.workers.runWithEngineInWorker(loadRuntime, std::move(runtime));
     if (!alive) throw CollabError(QString());
     if (!loaded.model) throw CollabError(loaded.error);
+    with_.stage.addCurrentDocument();
     auto item = std::make_unique<StageRuntimeItem>(std::make_unique<LiveModelSession>(with_.core, std::move(loaded.model)));
     const FittedContent fitted = fitCentered(with_.stage.size(), item->documentSize());
     item->name = name;

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include <QCoroFuture>
+#include <QDateTime>
 #include <QHostInfo>
 #include <QNetworkDatagram>
 #include <QPromise>
@@ -89,6 +90,8 @@ bool CollabService::bindGuestSocket() {
     QString error;
     return bindSocket(0, error) || fail(collabMessages().joinFailedError(error));
 }
+
+bool CollabService::canHost() const { return QUdpSocket().bind(QHostAddress::AnyIPv4, hostPort_, QAbstractSocket::DontShareAddress); }
 
 bool CollabService::startHost() {
     reset();
@@ -435,7 +438,7 @@ void CollabService::endAsGuest() {
 void CollabService::onPong(const Json& message, CollabPeer* peer) {
     const auto sent = message.find("t");
     if (sent == message.end() || !sent->is_number()) return;
-    const double roundTrip = double(now() / 1000) - sent->get<double>();
+    const double roundTrip = double(QDateTime::currentMSecsSinceEpoch()) - sent->get<double>();
     if (roundTrip >= 0 && roundTrip <= 60'000) (peer ? peer->roundTrip : hostRoundTrip_) = qint64(roundTrip);
     notifyListeners();
 }
@@ -526,7 +529,7 @@ void CollabService::sendFrame() {
 }
 
 void CollabService::ping() {
-    const Json message{{"vt", "ping"}, {"t", now() / 1000}};
+    const Json message{{"vt", "ping"}, {"t", QDateTime::currentMSecsSinceEpoch()}};
     for (const CollabPeer& peer : peers_) send(message, peer.address);
     if (isWelcomed_) send(message, *host_);
 }

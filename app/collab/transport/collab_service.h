@@ -59,6 +59,8 @@ public:
     // ---- Beginning and ending. False when it didn't work; statusText() tells why. ----
 
     bool startHost();
+    /// False while another program has the port, such as a second studio that is a host.
+    bool canHost() const;
     struct Guest {
         RigFrameSource frames{};
         QString invite{};

@@ -69,6 +69,13 @@ void StageScene::addDocument(const StageDocument& document) {
     addItem(std::move(item), true);
 }
 
+void StageScene::addCurrentDocument() {
+    if (!items_.empty()) return;
+    const std::vector<StageDocument> open = with_.documents();
+    const auto current = std::ranges::find(open, with_.current(), &StageDocument::session);
+    if (current != open.end()) addDocument(*current);
+}
+
 void StageScene::removeItem(qint64 id) {
     const auto found = std::ranges::find(items_, id, [](const auto& item) { return item->id(); });
     if (found == items_.end()) return;

@@ -50,6 +50,8 @@ public:
     StageItem& addItem(std::unique_ptr<StageItem> item, bool select = false);
     /// Puts a document on the stage, as large as fits; nothing for one that is there or has nothing to show.
     void addDocument(const StageDocument& document);
+    /// On an empty stage the document in front stands by itself. Makes it an item, so that it stays when others join it.
+    void addCurrentDocument();
     void removeItem(qint64 id);
     /// So many places towards the front, as far as there are any.
     void moveItem(qint64 id, int places);

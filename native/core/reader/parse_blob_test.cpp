@@ -147,6 +147,12 @@ TEST(ParseBlob, picturesMustHoldTheirPixels) {
     EXPECT_EQ(refusal(document().add({{16385, 1, Bytes(4 * 16385), {}}}, {}).bytes),
               "an atlas is 16385x1, larger than a host can draw (16384 per side)");
     parsed(document().add({{0, 0, {}, {}}, {16384, 0, {}, {}}}, {}).bytes);
+
+    LayerRecord claims;
+    claims.id = 7;
+    claims.texW = claims.texH = 2;
+    EXPECT_EQ(refusal(document().add(claims).add({{1, 2, Bytes(8), {}}}, {{7, 0}}).bytes),
+              "layer 7: picture is larger than the atlas that holds it");
 }
 
 TEST(ParseBlob, picturesReachTheLayersBeforeThem) {

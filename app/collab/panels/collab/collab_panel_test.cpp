@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "app/cloud/state/signed_in_cloud_testing.h"
+#include "app/settings/database/app_database.h"
+#include "app/settings/database/migrations.h"
 #include "app/stage/scene/stage_scene.h"
 #include "app/ui/kit/panel_testing.h"
 
@@ -22,6 +24,7 @@ public:
 
 struct Studio {
     Studio(test_cloud::TestCloud& service, const std::string& handle) : user(service, handle) {
+        migrateAppDatabase(database);
         EXPECT_TRUE(waitUntil([&] { return !user.account.handle().isEmpty() && user.cloud.events().isConnected(); }));
         session.attach();
     }
@@ -29,7 +32,8 @@ struct Studio {
     SignedInStudio user;
     NoStage stage;
     CollabService link{0};
-    CollabSessionService session{{.cloud = user.cloud, .link = link, .stage = stage, .localAddress = [] { return QStringLiteral("127.0.0.1"); }}};
+    AppDatabase database{QStringLiteral(":memory:")};
+    CollabSessionService session{{.cloud = user.cloud, .link = link, .stage = stage, .database = database, .localAddress = [] { return QStringLiteral("127.0.0.1"); }}};
     StageScene scene{{.documents = [] { return std::vector<StageDocument>(); }, .current = []() -> EditorSession* { return nullptr; }, .isVisible = [] { return false; }}};
     CollabPanel panel{{.cloud = user.cloud, .session = session, .link = link, .stage = scene}};
 };

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <set>
+
+#include "app/settings/database/preferences_table.h"
+
+namespace quillo {
+
+/// The invites to sessions that this machine hosts. They outlast the studio: one that could not end its sessions finds
+/// them at its next start.
+class HostedInvites {
+public:
+    explicit HostedInvites(AppDatabase& database) : table_(database) {}
+
+    /// Those of one user.
+    std::set<QString> of(const QString& host) const;
+    void add(const QString& invite, const QString& host);
+    void remove(const QString& invite);
+
+private:
+    PreferencesTable table_;
+};
+
+}  // namespace quillo

@@ -5,7 +5,10 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QPromise>
 #include <QSaveFile>
+
+#include <QCoroFuture>
 
 #include "app/base/background.h"
 #include "app/base/capitalise.h"
@@ -115,6 +118,40 @@ Task<UpdateCheckResult> UpdateService::readManifest() {
     co_return result;
 }
 
+// ---- Installing it ----
+
+struct UpdateService::Installation {
+    std::vector<Progress> watchers;
+    QPromise<bool> done;
+};
+
+Task<bool> UpdateService::install(UpdateCheckResult result, Progress progress) {
+    const bool isFirst = !installation_;
+    if (isFirst) installation_ = std::make_shared<Installation>();
+    const std::shared_ptr<Installation> installation = installation_;
+    installation->watchers.push_back(std::move(progress));
+    if (isFirst) spawn(run(std::move(result)), "UpdateService");
+    const QFuture<bool> done = installation->done.future();
+    co_return co_await done;
+}
+
+Task<> UpdateService::run(UpdateCheckResult result) {
+    const std::shared_ptr<Installation> installation = installation_;
+    installation->done.start();
+    const Progress tellAll = [installation](qint64 received, qint64 total) {
+        for (const Progress& progress : installation->watchers) progress(received, total);
+    };
+    try {
+        const QString package = co_await preparePackage(result, tellAll);
+        const bool isApplied = co_await applyPackage(package);
+        installation->done.addResult(isApplied);
+    } catch (...) {
+        installation->done.setException(std::current_exception());
+    }
+    installation_.reset();
+    installation->done.finish();
+}
+
 // ---- Bringing it here ----
 
 Task<QString> UpdateService::preparePackage(UpdateCheckResult result, Progress progress) {
@@ -166,23 +203,19 @@ Task<QString> UpdateService::downloadArtifact(UpdateArtifact artifact, Progress 
     const qint64 total = answer->size().value_or(artifact.sizeBytes);
     platform::Sha256 hash;
     qint64 received = 0;
-    {
-        QFile file(path);
-        if (!file.open(QIODevice::WriteOnly | QIODevice::Truncate)) throw FileError(QStringLiteral("write"), path, file.errorString());
-        while (received <= artifact.sizeBytes) {  // more than was announced is refused unread
-            const QByteArray piece = co_await answer->next();
-            if (piece.isEmpty()) break;
-            if (file.write(piece) != piece.size()) throw FileError(QStringLiteral("write"), path, file.errorString());
-            hash.add(piece);
-            received += piece.size();
-            progress(received, total);
-        }
-        if (!file.flush()) throw FileError(QStringLiteral("write"), path, file.errorString());
+    QSaveFile file(path);  // takes the name when it is checked: another studio may be fetching the same
+    if (!file.open(QIODevice::WriteOnly)) throw FileError(QStringLiteral("write"), path, file.errorString());
+    while (received <= artifact.sizeBytes) {  // more than was announced is refused unread
+        const QByteArray piece = co_await answer->next();
+        if (piece.isEmpty()) break;
+        if (file.write(piece) != piece.size()) throw FileError(QStringLiteral("write"), path, file.errorString());
+        hash.add(piece);
+        received += piece.size();
+        progress(received, total);
     }
-    if (received != artifact.sizeBytes || QString::fromLatin1(hash.hex()) != artifact.sha256.toLower()) {
-        QFile::remove(path);
+    if (received != artifact.sizeBytes || QString::fromLatin1(hash.hex()) != artifact.sha256.toLower())
         throw UpdateError(settingsMessages().theUpdateFailedVerificationAndWasDiscarded());
-    }
+    if (!file.commit()) throw FileError(QStringLiteral("write"), path, file.errorString());
     co_return QString(path);
 }
 

@@ -81,6 +81,8 @@ public:
     Task<UpdateCheckResult> checkForUpdate();
 
     using Progress = std::function<void(qint64 received, qint64 total)>;
+    /// Prepares the package and applies it. Whoever asks again meanwhile joins what is under way. Throws UpdateError.
+    Task<bool> install(UpdateCheckResult result, Progress progress);
     /// The whole package as a checked file, put together from the installed one where that is quicker. Throws UpdateError.
     Task<QString> preparePackage(UpdateCheckResult result, Progress progress);
     /// Ends the studio as when quitting, and lets the installer go on. False when the user would rather stay. Throws
@@ -88,6 +90,9 @@ public:
     Task<bool> applyPackage(QString package);
 
 private:
+    struct Installation;
+
+    Task<> run(UpdateCheckResult result);
     Task<UpdateCheckResult> readManifest();
     Task<QString> downloadArtifact(UpdateArtifact artifact, Progress progress);
     Task<std::optional<QString>> rebuildPackage(UpdateCheckResult result, Progress progress);
@@ -97,6 +102,7 @@ private:
 
     const Inputs with_;
     Ending ending_;
+    std::shared_ptr<Installation> installation_;  // under way
 };
 
 /// The address and the keys that this build was given.

@@ -7,9 +7,11 @@
 #include <openssl/x509.h>
 
 #include <QCoroTask>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
+#include <QThread>
 #include <thread>
 
 #include "app/base/files.h"
@@ -113,6 +115,28 @@ TEST_F(UpdateServiceTest, RebuildsThePackageFromTheInstalledOne) {
     EXPECT_EQ(prepare(updates, result), "! The release site answered 404.");
     site.files["/new.nupkg"] = target.bytes;
     EXPECT_EQ(readFile(prepare(updates, result)), target.bytes);
+}
+
+TEST_F(UpdateServiceTest, ASecondInstallationJoinsTheFirst) {
+    const QByteArray package(3'000'000, 'p');
+    site.publish({{"version", "1.1.0"}, {"artifacts", {site.artifact("package", package, "new.nupkg")}}});
+    const QString handedOver = folder.filePath("handed over");
+    const QString program = folder.filePath("Update");
+    writeFileReplacing(program, "#!/bin/sh\nfor last; do :; done\ncat \"$last\" >> '" + handedOver.toUtf8() + "'\n");
+    QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    UpdateService updates = service(platform::Installer{program, folder.filePath("packages")});
+    const UpdateCheckResult result = QCoro::waitFor(updates.checkForUpdate());
+
+    qint64 seen[2] = {};
+    const auto watch = [&](int i) { return [&seen, i](qint64 received, qint64) { seen[i] = received; }; };
+    Task<bool> first = updates.install(result, watch(0));
+    Task<bool> second = updates.install(result, watch(1));
+    EXPECT_TRUE(QCoro::waitFor(std::move(first)) && QCoro::waitFor(std::move(second)));
+    EXPECT_EQ(seen[0], package.size());
+    EXPECT_EQ(seen[1], package.size());
+    QDeadlineTimer patience(5000);
+    while (QFileInfo(handedOver).size() < package.size() && !patience.hasExpired()) QThread::msleep(10);
+    EXPECT_EQ(readFile(handedOver), package) << "once, and whole";
 }
 
 TEST_F(UpdateServiceTest, TrustsNothingUnsignedMisnamedOrTooLong) {

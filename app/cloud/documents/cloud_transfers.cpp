@@ -121,6 +121,7 @@ Task<QString> CloudTransfers::linkToCloud(EditorSession& session) {
     QString error;
     try {
         co_await with_.sync.createCloudProject(files, projectTitleFromPath(files.path()));
+        if (alive) co_await with_.cloud.refreshLibrary(CloudCall::silent);  // it tells whether a linked project still exists
     } catch (...) {
         error = cloudErrorText();
     }
@@ -148,7 +149,8 @@ Task<QString> CloudTransfers::openCloudVersion(ProjectOut project, std::optional
     {
         const BusyTask busy(with_.tasks, accountMessages().loadingVersionVersionOfName(*seq, project.name));
         try {
-            co_await with_.sync.restoreToFile(project.id, path, *seq);
+            const std::optional<QDateTime> newestSince = seq == project.headSeq ? std::optional(project.updatedAt) : std::nullopt;
+            co_await with_.sync.restoreToFile(project.id, path, *seq, newestSince);
         } catch (const FileError& failure) {
             error = commonMessages().couldNotSaveError(QString::fromUtf8(failure.what()));
         } catch (...) {

@@ -32,7 +32,7 @@ struct OneDocument final : OpenDocumentsPort {
     Task<bool> save(EditorSession&, BundleSaveOptions) override {
         if (files().path().isEmpty()) files().setPath(path("Face.qilproject"));
         ZipArchive archive;
-        archive.add("project.json", QByteArray::number(++saves));
+        archive.add("project.json", "{\"save\": " + QByteArray::number(++saves) + "}");
         writeFileReplacing(files().path(), archive.toBytes());
         files().projectId = "local";
         sync.requestPush(files(), files().path(), true);

@@ -18,6 +18,7 @@ struct CloudState {
     std::vector<MocapSetOut> mocapSets{};
     std::vector<DeliveryOut> deliveriesInbox{};
     std::vector<DeliveryOut> deliveriesOutbox{};
+    bool isLibraryKnown = false;  // the lists above were fetched
 
     std::vector<ConnectionOut> acceptedConnections{};
     std::vector<ConnectionOut> pendingConnections{};

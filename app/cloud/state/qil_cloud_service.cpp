@@ -126,6 +126,7 @@ Task<> QilCloudService::fetchLibrary() {
     state_.mocapSets = co_await fetchList<MocapSetOut>(QStringLiteral("/mocap"));
     state_.deliveriesInbox = co_await fetchList<DeliveryOut>(QStringLiteral("/deliveries/inbox"));
     state_.deliveriesOutbox = co_await fetchList<DeliveryOut>(QStringLiteral("/deliveries/outbox"));
+    state_.isLibraryKnown = true;
 }
 
 Task<> QilCloudService::fetchConnections() {

@@ -23,6 +23,7 @@ namespace quillo {
 namespace {
 
 constexpr int kUploadWorkers = 4;
+const QString kNamed = QStringLiteral("named");
 
 /// "Save 2025-03-01 09:05"
 QString versionLabelNow() {
@@ -41,9 +42,12 @@ void ProjectSyncService::requestPush(const DocumentFileState& files, const QStri
     const bool isArmed = isManual && armed_.erase(cloudProjectId) > 0;
     if (!isArmed && !with_.preferences.read(isManual ? preferences::kPushSaves : preferences::kPushAutosaves)) return;
 
-    const PushRequest request{.path = path, .cloudProjectId = cloudProjectId, .projectId = files.projectId, .isManual = isManual};
-    if (running_.contains(cloudProjectId)) waiting_[cloudProjectId] = request;
-    else startPush(request);
+    const PushRequest request{
+        .path = path, .projectPath = files.path(), .cloudProjectId = cloudProjectId, .projectId = files.projectId, .isManual = isManual};
+    if (!running_.contains(cloudProjectId)) return startPush(request);
+    std::vector<PushRequest>& waiting = waiting_[cloudProjectId];
+    std::erase_if(waiting, [&](const PushRequest& earlier) { return isManual || !earlier.isManual; });
+    waiting.push_back(request);
 }
 
 void ProjectSyncService::armPushOnSave(const QString& cloudProjectId) {
@@ -95,28 +99,35 @@ Task<> ProjectSyncService::push(PushRequest request) {
         logCurrentError("ProjectSyncService: push failed");
     }
     if (!alive) co_return;
-    if (outcome.result) remember(request, *outcome.result);
+    if (outcome.result) {
+        lastResult_ = outcome.result;
+        lastPushedAt_ = QDateTime::currentDateTime();
+        remember(request.projectId, {request.cloudProjectId, outcome.result->seq, outcome.result->manifestSha256, lastPushedAt_});
+    }
     if (!isSuperseded) lastError_ = outcome.error;
     if (const auto kept = outcomes_.find(request.cloudProjectId); kept != outcomes_.end() && request.isManual) kept->second = outcome;
 
     const std::shared_ptr<QPromise<void>> done = running_[request.cloudProjectId];
     running_.erase(request.cloudProjectId);
-    if (auto next = waiting_.extract(request.cloudProjectId)) startPush(next.mapped());
+    if (const auto waiting = waiting_.find(request.cloudProjectId); waiting != waiting_.end()) {
+        const PushRequest next = waiting->second.front();
+        waiting->second.erase(waiting->second.begin());
+        if (waiting->second.empty()) waiting_.erase(waiting);
+        startPush(next);
+    }
     status_.clear();
     uploadTotal_ = 0;
     done->finish();
     notifyListeners();
 }
 
-void ProjectSyncService::remember(const PushRequest& request, const PushResult& result) {
-    lastResult_ = result;
-    lastPushedAt_ = QDateTime::currentDateTime();
+void ProjectSyncService::remember(const QString& projectId, const SyncState& state) {
     runGuarded("ProjectSyncService: sync state not written", [&] {
         with_.database.execute(
             "insert into sync_state(project_id, cloud_project_id, last_seq, last_manifest_sha, last_pushed_at) values(?, ?, ?, ?, ?) "
             "on conflict(project_id) do update set cloud_project_id = excluded.cloud_project_id, last_seq = excluded.last_seq, "
             "last_manifest_sha = excluded.last_manifest_sha, last_pushed_at = excluded.last_pushed_at",
-            {request.projectId, request.cloudProjectId, result.seq, result.manifestSha256, lastPushedAt_.toMSecsSinceEpoch()});
+            {projectId, state.cloudProjectId, state.lastSeq, state.lastManifestSha256, state.lastPushedAt.toMSecsSinceEpoch()});
     });
 }
 
@@ -128,6 +139,36 @@ std::optional<SyncState> ProjectSyncService::syncStateOf(const QString& projectI
                      .lastSeq = row["last_seq"].toLongLong(),
                      .lastManifestSha256 = row["last_manifest_sha"].toString(),
                      .lastPushedAt = QDateTime::fromMSecsSinceEpoch(row["last_pushed_at"].toLongLong())};
+}
+
+std::optional<bool> ProjectSyncService::isPushed(const DocumentFileState& files) {
+    const std::optional<SyncState> state = syncStateOf(files.projectId);
+    if (!state || state->cloudProjectId != files.cloudProjectId.value()) return false;
+    const auto known = known_.find(files.path());
+    if (known != known_.end() && known->second.stamp == files.fileStamp && !known->second.manifestSha256.isEmpty())
+        return known->second.manifestSha256 == state->lastManifestSha256;
+    if (reading_.insert(files.path()).second) spawn(readProjectFile(files.path(), files.projectId, files.fileStamp), "ProjectSyncService");
+    return std::nullopt;
+}
+
+/// Afterwards it is known which version the file is, or that it is none: another program's, or damaged.
+Task<> ProjectSyncService::readProjectFile(QString path, QString projectId, std::optional<FileStamp> stamp) {
+    const WeakGuard alive = guard_.watch();
+    KnownFile known{.stamp = stamp, .manifestSha256 = QStringLiteral("none")};
+    const KnownFile nothing;
+    try {
+        const SavedBundle bundle = co_await runInBackground(openSavedBundle, path, nothing);
+        if (bundle.project.stamp == stamp) {
+            known = bundle.project;
+            known.manifestSha256 = sha256Hex(writeVersionManifest(bundle.parts, kNamed, projectId));
+        }
+    } catch (...) {
+        logCurrentError("ProjectSyncService: project file not read");
+    }
+    if (!alive) co_return;
+    known_[path] = std::move(known);
+    reading_.erase(path);
+    notifyListeners();
 }
 
 // ---- One version ----
@@ -148,13 +189,16 @@ Task<PushResult> ProjectSyncService::pushVersion(PushRequest request) {
     };
     setStatus(accountMessages().hashing());
     const auto upload = std::make_shared<Upload>();
-    upload->bundle = co_await runInBackground(openSavedBundle, request.path);
+    const KnownFile known = known_[request.projectPath];
+    if (request.isManual) upload->bundle = co_await runInBackground(openSavedBundle, request.path, known);
+    else upload->bundle = co_await runInBackground(openSavedAutosave, request.path, request.projectPath, known);
     checkAlive();
+    if (!upload->bundle.missingPart.isEmpty()) throw ApiError(404, accountMessages().aPartIsMissingPath(upload->bundle.missingPart));
     const std::vector<BundlePart>& parts = upload->bundle.parts;
-    QString kind = QStringLiteral("auto");
-    if (request.isManual) kind = QStringLiteral("named");
-    upload->manifest = writeVersionManifest(parts, kind, request.projectId);
+    upload->manifest = writeVersionManifest(parts, request.isManual ? kNamed : QStringLiteral("auto"), request.projectId);
     upload->manifestSha256 = sha256Hex(upload->manifest);
+    if (request.isManual) upload->bundle.project.manifestSha256 = upload->manifestSha256;
+    known_[request.projectPath] = upload->bundle.project;
 
     setStatus(accountMessages().checkingWhatTheServerHas());
     std::vector<QString> hashes;
@@ -219,7 +263,7 @@ Task<> ProjectSyncService::uploadWorker(std::shared_ptr<Upload> upload) {
                 const auto& parts = upload->bundle.parts;
                 const auto part = std::find_if(parts.rbegin(), parts.rend(), [&](const BundlePart& other) { return other.sha256 == name; });
                 if (part == parts.rend()) continue;
-                const auto stream = std::make_shared<ZipEntryStream>(upload->bundle.archive->stream(*upload->bundle.archive->entries().get(part->path)));
+                const auto stream = std::make_shared<ZipEntryStream>(part->archive->stream(*part->archive->entries().get(part->path)));
                 const ContentStore::Reader read = [stream](qint64 size) {
                     return runInBackground([](const std::shared_ptr<ZipEntryStream>& from, qint64 count) { return from->read(count); }, stream, size);
                 };

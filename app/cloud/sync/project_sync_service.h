@@ -17,7 +17,8 @@ class PreferencesStore;
 
 /// A saved project that is to become a version in the cloud.
 struct PushRequest {
-    QString path{};
+    QString path{};         // of the project file or an autosave
+    QString projectPath{};  // of the project file
     QString cloudProjectId{};
     QString projectId{};
     bool isManual = false;  // the artist saved, not the studio by itself
@@ -44,8 +45,9 @@ struct SyncState {
     QDateTime lastPushedAt{};
 };
 
-/// Keeps versions of local projects in the cloud. Pushes of one project follow each other, and of those that were asked
-/// for meanwhile only the newest runs. A failed one is tried again with the next save. Listeners hear of each step.
+/// Keeps versions of local projects in the cloud, each with all its pictures. Pushes of one project follow each other; of
+/// those that were asked for meanwhile the newest save runs, and the newest autosave since. A failed one is tried again
+/// with the next save. Listeners hear of each step.
 class ProjectSyncService : public ChangeNotifier {
 public:
     struct Inputs {
@@ -79,6 +81,8 @@ public:
     const QDateTime& lastPushedAt() const { return lastPushedAt_; }
     /// None for a project that was never pushed from here.
     std::optional<SyncState> syncStateOf(const QString& projectId) const;
+    /// Whether the file of a document is what was pushed last. None while that is being found out; listeners hear of it.
+    std::optional<bool> isPushed(const DocumentFileState& files);
 
     // ---- Projects in the cloud ----
 
@@ -87,14 +91,15 @@ public:
     static void unlinkCloudProject(DocumentFileState& files);
 
     /// Writes a version into a project file and gives the number of its entries. Throws, and leaves the file that was
-    /// there, when something is missing or damaged.
-    Task<int> restoreToFile(QString cloudProjectId, QString targetPath, qint64 seq);
+    /// there, when something is missing or damaged. The newest version counts as pushed, at the time that is given for it.
+    Task<int> restoreToFile(QString cloudProjectId, QString targetPath, qint64 seq, std::optional<QDateTime> newestSince = {});
 
 private:
     struct Upload;
     struct VersionParts {
         VersionManifest manifest{};
         DownloadTicket ticket{};
+        LayerPictures pictures{};
     };
 
     void startPush(const PushRequest& request);
@@ -102,18 +107,22 @@ private:
     Task<PushResult> pushVersion(PushRequest request);
     Task<int> uploadParts(std::shared_ptr<Upload> upload);
     Task<> uploadWorker(std::shared_ptr<Upload> upload);
-    void remember(const PushRequest& request, const PushResult& result);
+    void remember(const QString& projectId, const SyncState& state);
+    Task<> readProjectFile(QString path, QString projectId, std::optional<FileStamp> stamp);
 
-    Task<int> restoreVersion(QString cloudProjectId, QString targetPath, qint64 seq);
+    Task<VersionManifest> restoreVersion(QString cloudProjectId, QString targetPath, qint64 seq);
     Task<DownloadTicket> requestDownload(QString cloudProjectId, qint64 seq, std::vector<QString> hashes);
     Task<VersionManifest> downloadManifest(QString cloudProjectId, qint64 seq);
+    Task<LayerPictures> downloadPictures(VersionManifest manifest, DownloadTicket ticket);
     Task<VersionParts> texturesFromEarlierVersion(QString cloudProjectId, qint64 seq);
 
     const Inputs with_;
     std::map<QString, std::shared_ptr<QPromise<void>>> running_;  // by cloud project, as the next
-    std::map<QString, PushRequest> waiting_;
+    std::map<QString, std::vector<PushRequest>> waiting_;  // a save, an autosave or both
     std::set<QString> armed_;
     std::map<QString, std::optional<PushOutcome>> outcomes_;  // of those that were armed
+    std::map<QString, KnownFile> known_;                      // project files, by path
+    std::set<QString> reading_;                               // those of which isPushed() wants to know more
     QString status_;
     int uploadedCount_ = 0;
     int uploadTotal_ = 0;

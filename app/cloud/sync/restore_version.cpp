@@ -8,6 +8,7 @@
 #include "app/base/background.h"
 #include "app/base/files.h"
 #include "app/cloud/sync/project_sync_service.h"
+#include "app/files/bundle/bundle_format.h"
 #include "app/files/bundle/project_bundle.h"
 #include "app/files/zip/deflate_blocks.h"
 #include "app/files/zip/zip_archive.h"
@@ -62,21 +63,23 @@ Task<> fetchFiles(ContentStore& content, std::shared_ptr<Fetch> fetch) {
 
 }  // namespace
 
-Task<int> ProjectSyncService::restoreToFile(QString cloudProjectId, QString targetPath, qint64 seq) {
+Task<int> ProjectSyncService::restoreToFile(QString cloudProjectId, QString targetPath, qint64 seq, std::optional<QDateTime> newestSince) {
     const WeakGuard alive = guard_.watch();
-    int count = 0;
+    VersionManifest restored;
     std::exception_ptr failure;
     try {
-        count = co_await restoreVersion(cloudProjectId, targetPath, seq);
+        restored = co_await restoreVersion(cloudProjectId, targetPath, seq);
     } catch (...) {
         failure = std::current_exception();
     }
+    if (alive && !failure && newestSince) co_await readProjectFile(targetPath, restored.projectId, readFileStamp(targetPath));
+    if (alive && !failure && newestSince) remember(restored.projectId, {cloudProjectId, seq, known_[targetPath].manifestSha256, *newestSince});
     if (alive) setStatus({});
     if (failure) std::rethrow_exception(failure);
-    co_return count;
+    co_return int(restored.parts.size());
 }
 
-Task<int> ProjectSyncService::restoreVersion(QString cloudProjectId, QString targetPath, qint64 seq) {
+Task<VersionManifest> ProjectSyncService::restoreVersion(QString cloudProjectId, QString targetPath, qint64 seq) {
     const WeakGuard alive = guard_.watch();
     const auto checkAlive = [&alive] {
         if (!alive) throw SignInEndedError();
@@ -84,18 +87,24 @@ Task<int> ProjectSyncService::restoreVersion(QString cloudProjectId, QString tar
     setStatus(accountMessages().fetchingVersionVersion(seq));
     VersionManifest manifest = co_await downloadManifest(cloudProjectId, seq);
     checkAlive();
-    // Autosaves hold only the textures that changed since the artist saved.
-    VersionParts earlier;
-    if (!manifest.hasTextures() || manifest.kind == QLatin1String("auto")) earlier = co_await texturesFromEarlierVersion(cloudProjectId, seq);
-    checkAlive();
-
-    const std::vector<QString> ownHashes = hashesOf(manifest.parts);
     const auto fetch = std::make_shared<Fetch>();
-    manifest.parts.insert(earlier.manifest.parts.begin(), earlier.manifest.parts.end());  // keeps those that are there
-    setStatus(accountMessages().fetchingCountParts(manifest.parts.size()));
+    const std::vector<QString> ownHashes = hashesOf(manifest.parts);
     fetch->ticket = co_await requestDownload(cloudProjectId, seq, ownHashes);
     checkAlive();
-    fetch->ticket.urls.insert(earlier.ticket.urls.begin(), earlier.ticket.urls.end());
+
+    // Versions without textures take those of an earlier one, and so do older autosaves, which have only those that changed.
+    if (!manifest.hasTextures() || manifest.kind == QLatin1String("auto")) {
+        const LayerPictures pictures = co_await downloadPictures(manifest, fetch->ticket);
+        checkAlive();
+        const bool isComplete = std::all_of(pictures.begin(), pictures.end(), [&](const auto& picture) { return manifest.parts.contains(picture.first); });
+        VersionParts earlier;
+        if (!isComplete) earlier = co_await texturesFromEarlierVersion(cloudProjectId, seq);
+        checkAlive();
+        std::erase_if(earlier.manifest.parts, [&](const auto& part) { return !canBorrow(pictures, earlier.pictures, part.first); });
+        manifest.parts.insert(earlier.manifest.parts.begin(), earlier.manifest.parts.end());  // keeps those that are there
+        fetch->ticket.urls.insert(earlier.ticket.urls.begin(), earlier.ticket.urls.end());
+    }
+    setStatus(accountMessages().fetchingCountParts(manifest.parts.size()));
 
     // Beside the target, where there must be room for them anyway.
     const QTemporaryDir folder(targetPath + QStringLiteral(".parts-XXXXXX"));
@@ -117,7 +126,7 @@ Task<int> ProjectSyncService::restoreVersion(QString cloudProjectId, QString tar
     }
     if (failure) std::rethrow_exception(failure);
     co_await runInBackground(writeRestoredBundle, targetPath, manifest.parts, fetch->folder);
-    co_return int(manifest.parts.size());
+    co_return VersionManifest(manifest);
 }
 
 Task<DownloadTicket> ProjectSyncService::requestDownload(QString cloudProjectId, qint64 seq, std::vector<QString> hashes) {
@@ -136,6 +145,14 @@ Task<VersionManifest> ProjectSyncService::downloadManifest(QString cloudProjectI
     co_return VersionManifest::read(bytes);
 }
 
+/// What the version's own project.json tells of its pictures.
+Task<LayerPictures> ProjectSyncService::downloadPictures(VersionManifest manifest, DownloadTicket ticket) {
+    const QString path = bundle::kProjectEntry;
+    const DownloadTexts texts{accountMessages().aPartIsMissingPath(path), accountMessages().aPartDoesNotMatchItsHashPath(path)};
+    const QByteArray project = co_await with_.cloud.content().download(ticket, manifest.parts[path], texts);
+    co_return layerPicturesOf(project);
+}
+
 /// Those of the newest version before that the artist saved, and that has any; nothing when there is none.
 Task<ProjectSyncService::VersionParts> ProjectSyncService::texturesFromEarlierVersion(QString cloudProjectId, qint64 seq) {
     const WeakGuard alive = guard_.watch();
@@ -145,20 +162,19 @@ Task<ProjectSyncService::VersionParts> ProjectSyncService::texturesFromEarlierVe
         if (version.seq < seq && !version.label.isEmpty()) earlier.push_back(version.seq);
     std::sort(earlier.rbegin(), earlier.rend());
 
-    VersionParts found;
     for (const qint64 candidate : earlier) {
         try {
+            VersionParts found;
             found.manifest = co_await downloadManifest(cloudProjectId, candidate);
+            if (!found.manifest.hasTextures()) continue;
+            const std::vector<QString> hashes = hashesOf(found.manifest.parts);
+            found.ticket = co_await requestDownload(cloudProjectId, candidate, hashes);
+            found.pictures = co_await downloadPictures(found.manifest, found.ticket);
+            std::erase_if(found.manifest.parts, [&](const auto& part) { return !isTexturePath(part.first) || !found.ticket.urls.contains(part.second); });
+            co_return found;
         } catch (const ApiError& error) {
-            if (!alive || (error.status() != 404 && error.status() != 409)) throw;
-            continue;  // a damaged version has nothing to lend
+            if (!alive || (error.status() != 404 && error.status() != 409)) throw;  // else it is damaged and has nothing to lend
         }
-        std::erase_if(found.manifest.parts, [](const auto& part) { return !isTexturePath(part.first); });
-        if (found.manifest.parts.empty()) continue;
-        const std::vector<QString> hashes = hashesOf(found.manifest.parts);
-        found.ticket = co_await requestDownload(cloudProjectId, candidate, hashes);
-        std::erase_if(found.manifest.parts, [&](const auto& part) { return !found.ticket.urls.contains(part.second); });
-        co_return found;
     }
     const VersionParts nothing;
     co_return nothing;

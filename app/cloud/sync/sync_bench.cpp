@@ -57,7 +57,7 @@ void hashProject(benchmark::State& state) {
         sum.start("sha256sum", {raw});
         sum.waitForFinished(-1);
     };
-    compare(state, sha256sum, [&] { benchmark::DoNotOptimize(openSavedBundle(project)); });
+    compare(state, sha256sum, [&] { benchmark::DoNotOptimize(openSavedBundle(project, {})); });
     file.remove();
 }
 BENCHMARK(hashProject)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(5);

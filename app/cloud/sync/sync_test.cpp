@@ -21,16 +21,17 @@ class ProjectSync : public testing::Test {
 protected:
     ProjectSync() {
         files.projectId = "local";
+        files.setPath(project);
         QString id = valueOf(sync.createCloudProject(files, "Face"));
         EXPECT_EQ(files.cloudProjectId.value(), id);
         service.forgetCalls();
     }
 
     QString path(const char* name) const { return folder.filePath(name); }
-    void write(const Files& content) {
+    static void write(const QString& file, const Files& content) {
         ZipArchive archive;
         for (const auto& [name, bytes] : content) archive.add(name, bytes);
-        writeFileReplacing(project, archive.toBytes());
+        writeFileReplacing(file, archive.toBytes());
     }
     static Files read(const QString& file) {
         Files content;
@@ -38,9 +39,18 @@ protected:
         for (const auto& [name, entry] : archive.entries()) content[name] = archive.read(entry);
         return content;
     }
-    void save(const Files& content, bool isManual = true) {
-        write(content);
-        sync.requestPush(files, project, isManual);
+    void save(const Files& content) {
+        write(project, content);
+        files.fileStamp = readFileStamp(project);
+        sync.requestPush(files, project, true);
+    }
+    void autosave(const Files& content) {
+        write(project + ".autosave", content);
+        sync.requestPush(files, project + ".autosave", false);
+    }
+    Files newestVersion() {
+        EXPECT_GT(valueOf(sync.restoreToFile(*files.cloudProjectId.value(), path("newest"), qint64(versions()))), 0);
+        return read(path("newest"));
     }
     std::size_t uploads() const { return std::size_t(service.callCount("POST", "/storage/uploads")); }
     std::size_t versions() {
@@ -56,7 +66,15 @@ protected:
     ProjectSyncService sync{{mira.cloud, database, preferences}};
     DocumentFileState files;
 
-    const Files first{{"cover.png", "cover"}, {"project.json", "{}"}, {"textures/1", "skin"}, {"textures/2", "skin"}, {"textures/3", QByteArray(3000, 'h')}};
+    /// Of layers with these pictures.
+    static QByteArray projectOf(const QByteArray& skin, const QByteArray& hair, const QByteArray& more = {}) {
+        return R"({"layers": [{"id": 1, "pixelHash": ")" + skin + R"("}, {"id": 2}, {"id": 3, "pixelHash": ")" + hair + R"("}])" + more + "}";
+    }
+    const Files first{{"cover.png", "cover"},
+                      {"project.json", projectOf("s", "h")},
+                      {"textures/layer_1.rgba", "skin"},
+                      {"textures/layer_2.rgba", "skin"},
+                      {"textures/layer_3.rgba", QByteArray(3000, 'h')}};
 };
 
 TEST_F(ProjectSync, SendsOnlyWhatChangedAndBringsEachVersionBack) {
@@ -67,7 +85,7 @@ TEST_F(ProjectSync, SendsOnlyWhatChangedAndBringsEachVersionBack) {
     EXPECT_EQ(sync.lastResult()->partCount, 5);
 
     Files second = first;
-    second["textures/3"] = QByteArray(3000, 'i');
+    second["textures/layer_3.rgba"] = QByteArray(3000, 'i');
     service.forgetCalls();
     save(second);
     QCoro::waitFor(sync.waitIdle());
@@ -84,19 +102,85 @@ TEST_F(ProjectSync, SendsOnlyWhatChangedAndBringsEachVersionBack) {
     EXPECT_EQ(sync.status(), "");
 }
 
-TEST_F(ProjectSync, AnAutosaveBorrowsTheTexturesThatItLacks) {
+TEST_F(ProjectSync, EveryVersionHasAllPicturesWhateverBecameOfTheOneBefore) {
+    service.inject({.path = "/storage/missing", .status = 503});
     save(first);
     QCoro::waitFor(sync.waitIdle());
-    save({{"project.json", "{\"edited\": 1}"}, {"textures/3", "new"}}, false);
+    EXPECT_EQ(versions(), 0u);
+    const Files changed{{"project.json", projectOf("s", "n")}, {"textures/layer_3.rgba", "new"}};
+    autosave(changed);
     QCoro::waitFor(sync.waitIdle());
-    save({{"project.json", "{}"}}, false);
+    EXPECT_EQ(sync.lastError(), "");
+    Files whole = changed;
+    whole.insert(first.begin(), first.end());
+    whole.erase("cover.png");
+    EXPECT_EQ(newestVersion(), whole);
+
+    // A save that waits is followed by the autosave, not replaced.
+    service.inject({.path = "/storage/missing", .delay = 300ms});
+    save(first);
+    ASSERT_TRUE(waitUntil([&] { return sync.status() == "Checking what the server has…"; })) << sync.status().toStdString();
+    Files second = first;
+    second["textures/layer_1.rgba"] = "face";
+    second["project.json"] = projectOf("f", "h");
+    save(second);
+    autosave({{"project.json", projectOf("f", "h", R"(, "edited": 1)")}});
     QCoro::waitFor(sync.waitIdle());
-    const QString id = *files.cloudProjectId.value();
-    EXPECT_EQ(valueOf(sync.restoreToFile(id, path("two"), 2)), 4);
-    EXPECT_EQ(read(path("two")), (Files{{"project.json", "{\"edited\": 1}"}, {"textures/1", "skin"}, {"textures/2", "skin"}, {"textures/3", "new"}}));
-    EXPECT_EQ(read(path("two"))["textures/3"], "new");
-    EXPECT_EQ(valueOf(sync.restoreToFile(id, path("three"), 3)), 4);
-    EXPECT_EQ(read(path("three"))["textures/3"], first.at("textures/3"));
+    EXPECT_EQ(versions(), 4u);
+    EXPECT_EQ(newestVersion()["textures/layer_1.rgba"], "face");
+
+    // The project file is another than the one that the autosave was made of.
+    autosave({{"project.json", projectOf("other", "h")}});
+    QCoro::waitFor(sync.waitIdle());
+    EXPECT_EQ(sync.lastError(), "A part is missing: textures/layer_1.rgba");
+    EXPECT_EQ(versions(), 4u);
+}
+
+TEST_F(ProjectSync, AVersionWithoutPicturesBorrowsThoseThatAreStillItsOwn) {
+    save(first);
+    QCoro::waitFor(sync.waitIdle());
+    save({{"project.json", projectOf("s", "cut")}});
+    QCoro::waitFor(sync.waitIdle());
+    EXPECT_EQ(newestVersion(), (Files{{"project.json", projectOf("s", "cut")}, {"textures/layer_1.rgba", "skin"}, {"textures/layer_2.rgba", "skin"}}));
+}
+
+TEST_F(ProjectSync, KnowsWhetherTheFileIsWhatWasPushed) {
+    const auto isPushed = [&](ProjectSyncService& service, const DocumentFileState& document) {
+        EXPECT_TRUE(waitUntil([&] { return service.isPushed(document).has_value(); }));
+        return service.isPushed(document) == true;
+    };
+    EXPECT_FALSE(isPushed(sync, files));
+    save(first);
+    QCoro::waitFor(sync.waitIdle());
+    EXPECT_TRUE(isPushed(sync, files));
+
+    // Another save, whose push fails, while that of the one before is under way: also after a restart.
+    service.inject({.path = "/storage/missing", .delay = 300ms});
+    service.inject({.path = "/storage/missing", .status = 503});
+    Files second = first;
+    second["cover.png"] = "second";
+    save(second);
+    ASSERT_TRUE(waitUntil([&] { return service.callCount("POST", "/storage/missing") == 2; }));
+    second["cover.png"] = "third";
+    save(second);
+    QCoro::waitFor(sync.waitIdle());
+    EXPECT_NE(sync.lastError(), "");
+    ProjectSyncService restarted({mira.cloud, database, preferences});
+    EXPECT_FALSE(isPushed(restarted, files));
+
+    // The newest version, opened where nothing was known of it.
+    AppDatabase otherDatabase(path("other.db"));
+    ProjectSyncService other({mira.cloud, otherDatabase, preferences});
+    DocumentFileState opened;
+    opened.projectId = "local";
+    opened.cloudProjectId.set(files.cloudProjectId.value());
+    opened.setPath(path("opened"));
+    EXPECT_EQ(valueOf(other.restoreToFile(*files.cloudProjectId.value(), path("opened"), 2, QDateTime::currentDateTime())), 5);
+    opened.fileStamp = readFileStamp(path("opened"));
+    EXPECT_TRUE(isPushed(other, opened));
+    write(path("opened"), first);
+    opened.fileStamp = readFileStamp(path("opened"));
+    EXPECT_FALSE(isPushed(other, opened));
 }
 
 TEST_F(ProjectSync, OfSavesDuringAPushOnlyTheLastFollows) {
@@ -122,10 +206,10 @@ TEST_F(ProjectSync, PushesAsThePreferencesWantAndOnceWhenArmed) {
     preferences.setValue(preferences::kPushAutosaves, false);
     const QString id = *files.cloudProjectId.value();
     save(first);
-    save(first, false);
+    autosave(first);
     EXPECT_FALSE(sync.isPushing());
     sync.armPushOnSave(id);
-    save(first, false);
+    autosave(first);
     EXPECT_FALSE(sync.isPushing());
     save(first);
     QCoro::waitFor(sync.waitIdle());
@@ -169,9 +253,9 @@ TEST_F(ProjectSync, ADamagedVersionLeavesTheFileThatWasThere) {
     writeFileReplacing(path("old"), "old");
     const std::string part = test_cloud::sha256Of("skin");
     service.with([&](World& world) { world.changeBlob(part, "other"); });
-    EXPECT_EQ(failureOf(sync.restoreToFile(id, path("old"), 1)), "HTTP 409: A part does not match its hash: textures/1");
+    EXPECT_EQ(failureOf(sync.restoreToFile(id, path("old"), 1)), "HTTP 409: A part does not match its hash: textures/layer_1.rgba");
     service.with([&](World& world) { world.dropBlob(part); });
-    EXPECT_EQ(failureOf(sync.restoreToFile(id, path("old"), 1)), "HTTP 404: A part is missing: textures/1");
+    EXPECT_EQ(failureOf(sync.restoreToFile(id, path("old"), 1)), "HTTP 404: A part is missing: textures/layer_1.rgba");
     service.with([&](World& world) { world.dropBlob(sync.lastResult()->manifestSha256.toStdString()); });
     EXPECT_EQ(failureOf(sync.restoreToFile(id, path("old"), 1)), "HTTP 404: The version has no manifest.");
     EXPECT_EQ(readFile(path("old")), "old");

@@ -72,7 +72,6 @@ void UpdateDialog::open(const QString& address) const { openUrlInBrowser(QUrl(ad
 Task<> UpdateDialog::install() {
     if (isInstalling_ || !result_ || !result_->package) co_return;
     const WeakGuard alive = guard_.watch();
-    UpdateService& updates = updates_;
     isInstalling_ = true;
     failure_.clear();
     progress_ = {0, result_->package->sizeBytes};
@@ -84,8 +83,7 @@ Task<> UpdateDialog::install() {
     };
     QString failure;
     try {
-        const QString package = co_await updates.preparePackage(*result_, progress);
-        co_await updates.applyPackage(package);
+        co_await updates_.install(*result_, progress);
     } catch (const UpdateError& error) {
         failure = QString::fromUtf8(error.what());
     } catch (...) {

@@ -30,7 +30,8 @@ struct FilesPage::OpenProject {
     DocumentFileState* files = nullptr;  // null while no document is open
     bool isSaved = false;                // it has a file
     bool isLinked = false;
-    bool hasChanges = false;  // that the cloud doesn't have
+    bool isLinkDead = false;           // the cloud project is gone
+    std::optional<bool> hasChanges{};  // that the cloud doesn't have; none while that is being found out
     bool hasMocap = false;
     std::optional<SyncState> sync{};
 };
@@ -44,7 +45,11 @@ FilesPage::FilesPage(const Inputs& inputs) : CloudPage(inputs.cloud), with_(inpu
 
 QString FilesPage::title() const { return hubMessages().yourFiles(); }
 
-Task<> FilesPage::refresh() { co_await cloud_.refreshLibrary(CloudCall::silent); }
+Task<> FilesPage::refresh() {
+    const WeakGuard alive = guard_.watch();
+    co_await cloud_.refreshLibrary(CloudCall::silent);
+    if (alive && project_ && !versionsError_.isEmpty()) co_await loadVersions(project_->id);
+}
 
 void FilesPage::resizeEvent(QResizeEvent* event) {
     CloudPage::resizeEvent(event);
@@ -88,9 +93,13 @@ FilesPage::OpenProject FilesPage::openProject() {
     project.isLinked = project.files->cloudProjectId.value().has_value();
     project.hasMocap = !watch(document.part<MocapLibrary>()).data().isEmpty();
     project.sync = with_.sync.syncStateOf(project.files->projectId);
-    const std::optional<FileStamp>& file = project.files->fileStamp;
-    project.hasChanges =
-        project.files->isModified() || !project.sync || (file && file->modified > project.sync->lastPushedAt.toMSecsSinceEpoch());
+    const std::vector<ProjectOut>& known = cloud_.state().projects;
+    project.isLinkDead = project.isLinked && cloud_.state().isLibraryKnown && std::none_of(known.begin(), known.end(), [&](const ProjectOut& other) {
+        return other.id == project.files->cloudProjectId.value();
+    });
+    if (project.isLinkDead || project.files->isModified()) project.hasChanges = true;
+    else if (project.isSaved && project.isLinked && !with_.sync.isPushing())
+        if (const std::optional<bool> isPushed = with_.sync.isPushed(*project.files)) project.hasChanges = !*isPushed;
     return project;
 }
 
@@ -113,8 +122,8 @@ View FilesPage::openProjectCard() {
     const QString handle = cloud_.account().handle();
     std::vector<KStripAction> actions{
         {.label = account.saveToCloud(),
-         .tooltip = isPushing ? account.syncing() : project.isSaved && !project.hasChanges && project.isLinked ? account.alreadyInTheCloud() : needsFile,
-         .enabled = project.isSaved && !isPushing && !isSaving_ && (!project.isLinked || project.hasChanges) && !isWorking(),
+         .tooltip = isPushing ? account.syncing() : project.isSaved && project.hasChanges == false ? account.alreadyInTheCloud() : needsFile,
+         .enabled = project.isSaved && !isPushing && !isSaving_ && (!project.isLinked || project.hasChanges == true) && !isWorking(),
          .onTap = [this] { spawn(pushOpenProject(), "FilesPage"); }},
         {.label = say.uploadMocap(),
          .tooltip = project.hasMocap ? say.projectLibraryAsAMocapSet() : say.noMocapInTheOpenProject(),
@@ -139,15 +148,16 @@ QString FilesPage::syncText(const OpenProject& project) const {
     if (!project.isSaved) return documentMessages().saveTheProjectFirst();
     if (with_.sync.isPushing()) return say.syncing();
     if (!project.isLinked) return say.notInTheCloudSentence();
+    if (project.isLinkDead) return say.theLinkedCloudProjectNoLongerExists();
     if (!with_.sync.lastError().isEmpty()) return say.lastSyncFailed();
-    if (project.hasChanges) return hubMessages().changesNotInTheCloudYet();
-    return say.synced();
+    if (!project.hasChanges) return commonMessages().checking();
+    return *project.hasChanges ? hubMessages().changesNotInTheCloudYet() : say.synced();
 }
 
 QString FilesPage::syncDetails(const OpenProject& project) const {
     const AccountMessages say = accountMessages();
     if (with_.sync.isPushing()) return with_.sync.status().isEmpty() ? say.syncing() : with_.sync.status();
-    if (!project.isLinked) return {};
+    if (!project.isLinked || project.isLinkDead) return {};
     if (!with_.sync.lastError().isEmpty()) return say.lastSyncFailedError(with_.sync.lastError());
     if (!project.sync) return {};
     return say.lastPushedWhenAsVersionVersion(formatDateTime(project.sync->lastPushedAt), project.sync->lastSeq);
@@ -205,6 +215,7 @@ void FilesPage::chooseProject(const QString& id) {
     project_.reset();
     mocap_.reset();
     versions_.clear();
+    versionsError_.clear();
     version_.reset();
     for (const ProjectOut& project : cloud_.state().projects)
         if (!isChosen && project.id == id) project_ = project;
@@ -255,6 +266,7 @@ Task<QString> FilesPage::loadVersions(QString projectId) {
     }
     if (!alive || !project_ || project_->id != projectId) co_return QString();
     isLoadingVersions_ = false;
+    versionsError_ = error;
     if (error.isEmpty()) versions_ = std::move(versions);
     requestRebuild();
     co_return QString(error);
@@ -314,7 +326,7 @@ View FilesPage::versionList(const ProjectOut& project) {
     const CommonMessages common = commonMessages();
     const QString heading = versions_.empty() ? say.versionHistory() : common.firstSecondText(say.versionHistory(), QString::number(versions_.size()));
     KTable::Props table{.columns = {{.title = heading}},
-                        .emptyText = say.noVersionsSentence(),
+                        .emptyText = versionsError_.isEmpty() ? say.noVersionsSentence() : versionsError_,
                         .loading = isLoadingVersions_,
                         .actionsWidth = project.isMine ? 24.0 : 70.0};
     for (const SnapshotOut& version : versions_) {

@@ -65,6 +65,8 @@ private:
     View projectTable();
     KTableEntry projectEntry(const ProjectOut& project);
     std::function<View()> thumbnail(const QString& key, const std::optional<QString>& url);
+    KRowAction::Props bulkDeletion(const QString& label, bool isOwnTicked, std::function<void()> remove) const;
+    bool isTicked(const QString& kind, const QString& id) const { return !ticked_.empty() && ticked_.contains(kind + id); }
     std::vector<QString> ticked(const QString& kind) const;
     std::vector<DeliveryOut> deliveriesOf(const std::vector<QString>& ids) const;
     bool isNarrow() const;
@@ -102,6 +104,7 @@ private:
     std::optional<ProjectOut> project_;
     std::vector<SnapshotOut> versions_;
     bool isLoadingVersions_ = false;
+    QString versionsError_;
     bool isSaving_ = false;  // the open project, to the cloud
     std::optional<qint64> version_;
     std::optional<MocapSetOut> mocap_;

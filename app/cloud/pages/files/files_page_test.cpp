@@ -46,10 +46,14 @@ TEST_F(FilesPageTest, DeletesOnlyTheArtistsOwnOfTheTickedProjects) {
     });
     ShownPanel shown(mira.page, {1300, 900});
     ASSERT_TRUE(waitUntil([&] { return row("Rowan") && row("Tansy") && !mira.cloud.isBusy(); })) << shown.texts().join("|").toStdString();
-    ASSERT_TRUE(press("Rowan"));  // their boxes
-    ASSERT_TRUE(press("Juniper"));
+    ASSERT_TRUE(press("Juniper"));  // their boxes
+    const QWidget* const remove = shown.find("Delete selected");
+    EXPECT_TRUE(qobject_cast<const KControl*>(remove)->info().disabled);
+    EXPECT_TRUE(waitUntil([&] { return remove->toolTip() == "Only your own items can be deleted"; }));
+    ASSERT_TRUE(press("Rowan"));
     ASSERT_TRUE(press("Delete selected"));
-    EXPECT_TRUE(waitUntil([&] { return press("Delete"); }));
+    EXPECT_TRUE(waitUntil([&] { return shown.says("Delete \"Rowan\" and its 0 versions from the cloud? Shared access ends."); }));
+    EXPECT_TRUE(press("Delete"));
     ASSERT_TRUE(waitUntil([&] { return !row("Rowan"); }));
     service.with([](World& world) {
         EXPECT_FALSE(world.family("projects").contains("p1"));
@@ -78,6 +82,18 @@ TEST_F(FilesPageTest, SearchLeavesTheMatchesAndARefusalIsReadWhileTheListStays) 
     ShownPanel::settle();
     const QWidget* const error = shown.find("It is being restored.");
     EXPECT_TRUE(mira.page.rect().contains(QRect(error->mapTo(&mira.page, QPoint()), error->size())));
+}
+
+TEST_F(FilesPageTest, VersionsThatCouldNotBeLoadedAreNotCalledNone) {
+    service.with([](World& world) { addProject(world, "p1", "Rowan", "mira"); });
+    ShownPanel shown(mira.page, {1300, 900});
+    ASSERT_TRUE(waitUntil([&] { return row("Rowan") && !mira.cloud.isBusy(); }));
+    service.inject({.path = "/projects/p1/snapshots", .status = 503, .body = R"({"detail": "Back in a minute."})"});
+    QTest::mouseClick(row("Rowan"), Qt::LeftButton);
+    ASSERT_TRUE(waitUntil([&] { return shown.says("Back in a minute."); })) << shown.texts().join("|").toStdString();
+    EXPECT_FALSE(shown.says("No versions."));
+    shown.press("Try again");
+    EXPECT_TRUE(waitUntil([&] { return shown.says("No versions."); })) << shown.texts().join("|").toStdString();
 }
 
 TEST_F(FilesPageTest, AnotherUserDoesNotSeeWhatWasChosen) {

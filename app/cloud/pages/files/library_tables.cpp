@@ -73,9 +73,14 @@ std::vector<KTableColumn> FilesPage::columns(const QString& person, const QStrin
     const bool narrow = isNarrow();
     std::vector<KTableColumn> columns{{.title = say.name(), .flex = 1}, {.title = person, .width = narrow ? 92.0 : 130.0}};
     if (!narrow) columns.push_back({.title = kind, .width = 66});
-    columns.push_back({.title = number, .width = narrow ? 62.0 : 76.0, .numeric = !isStatus});
+    const TextStyleSet text(appThemeTokensOf(this));
+    double numberWidth = narrow ? 62 : 76;  // in all tables the same
+    for (const QString& title : {motionMessages().clips(), say.version(), say.status()})
+        numberWidth = std::max(numberWidth, double(textWidth(title, text.smallMuted())));
+    columns.push_back({.title = number, .width = numberWidth, .numeric = !isStatus});
     columns.push_back({.title = size, .width = 66, .numeric = true});
-    columns.push_back({.title = say.date(), .width = narrow ? 74.0 : 122.0});
+    const QString widestDate = narrow ? QStringLiteral("0000-00-00") : QStringLiteral("0000-00-00 00:00");
+    columns.push_back({.title = say.date(), .width = double(textWidth(widestDate, text.bodySecondary()))});
     return columns;
 }
 
@@ -89,11 +94,10 @@ QStringList FilesPage::cells(QStringList texts, const QDateTime& date) const {
 View FilesPage::table(Table table) {
     const auto rows = std::make_shared<const std::vector<QString>>(std::move(table.ids));
     std::set<int> selected;
-    for (std::size_t i = 0; !ticked_.empty() && i < rows->size(); ++i)
-        if (ticked_.contains(table.kind + (*rows)[i])) selected.insert(int(i));
+    for (std::size_t i = 0; i < rows->size(); ++i)
+        if (isTicked(table.kind, (*rows)[i])) selected.insert(int(i));
     const bool canTick = !table.bulk.empty();
-    const bool isKnown = cloud_.state().me.has_value();  // else nothing was heard of the account yet
-    const bool isSearch = !search_.text().trimmed().isEmpty();
+    const bool isKnown = cloud_.state().isLibraryKnown;
     Callback<void(int, bool)> toggle;
     Callback<void(bool)> toggleAll;
     if (canTick) {
@@ -119,7 +123,7 @@ View FilesPage::table(Table table) {
                          .onToggle = std::move(toggle),
                          .onSelectAll = std::move(toggleAll),
                          .selectionActions = std::move(table.bulk),
-                         .emptyText = !isKnown ? QString() : isSearch ? commonMessages().noMatchesSentence() : table.emptyText,
+                         .emptyText = isKnown ? emptyText(search_.text().trimmed(), table.emptyText) : QString(),
                          .loading = !isKnown && cloud_.isBusy(),
                          .leadingWidth = 24,
                          .boxRoom = true,
@@ -127,11 +131,19 @@ View FilesPage::table(Table table) {
         .key(table.kind);
 }
 
+/// Deletes the ticked ones, or says why it can't.
+KRowAction::Props FilesPage::bulkDeletion(const QString& label, bool isOwnTicked, std::function<void()> remove) const {
+    KRowAction::Props action{.label = label, .tone = KRowActionTone::danger};
+    if (!isOwnTicked) action.tooltip = hubMessages().onlyYourOwnItemsCanBeDeleted();
+    else if (!isWorking()) action.onTap = std::move(remove);
+    return action;
+}
+
 /// The ids of the ticked rows that are in sight.
 std::vector<QString> FilesPage::ticked(const QString& kind) const {
     std::vector<QString> ids;
     const auto add = [&](const QString& id, const QString& name) {
-        if (ticked_.contains(kind + id) && isShown(name)) ids.push_back(id);
+        if (isTicked(kind, id) && isShown(name)) ids.push_back(id);
     };
     if (kind == QLatin1String("m:")) for (const MocapSetOut& set : cloud_.state().mocapSets) add(set.id, set.name);
     else if (kind == QLatin1String("p:")) for (const ProjectOut& project : cloud_.state().projects) add(project.id, project.name);
@@ -174,12 +186,14 @@ View FilesPage::deliveryTable(DeliveryPlace place) {
         QString id;
     };
     std::vector<Row> rows;
+    bool isOwnTicked = false;
     const CloudState& state = cloud_.state();
     const auto add = [&](List list, auto belongs) {
         for (std::size_t i = 0; i < (state.*list).size(); ++i) {
             const DeliveryOut& delivery = (state.*list)[i];
             if (!belongs(delivery) || !isShown(delivery.title)) continue;
             rows.push_back({list, i, delivery.id});
+            isOwnTicked = isOwnTicked || (isSelfDelivery(delivery) && isTicked(table.kind, delivery.id));
             table.ids.push_back(delivery.id);
         }
     };
@@ -194,13 +208,11 @@ View FilesPage::deliveryTable(DeliveryPlace place) {
     };
 
     if (place != DeliveryPlace::sent) {
-        Callback<void()> save, remove;
-        if (!isWorking()) {
-            save = [this, kind = table.kind] { run(saveRuntimes(ticked(kind))); };
-            remove = [this, kind = table.kind] { run(deleteRuntimes(ticked(kind))); };
-        }
+        Callback<void()> save;
+        if (!isWorking()) save = [this, kind = table.kind] { run(saveRuntimes(ticked(kind))); };
         table.bulk.push_back({.label = say.downloadSelected(), .onTap = std::move(save)});
-        if (isOwned) table.bulk.push_back({.label = say.removeSelected(), .onTap = std::move(remove), .tone = KRowActionTone::danger});
+        if (isOwned)
+            table.bulk.push_back(bulkDeletion(say.removeSelected(), isOwnTicked, [this, kind = table.kind] { run(deleteRuntimes(ticked(kind))); }));
     }
     return this->table(std::move(table));
 }
@@ -300,9 +312,11 @@ View FilesPage::mocapTable(const std::vector<MocapSetOut>& sets, const QString& 
                 .emptyText = say.noMocap(),
                 .columns = columns({}, {}, motionMessages().clips(), false, common.size())};
     std::vector<std::size_t> places;
+    bool isOwnTicked = false;
     for (std::size_t i = 0; i < sets.size(); ++i) {
         if (!isShown(sets[i].name)) continue;
         places.push_back(i);
+        isOwnTicked = isOwnTicked || (sets[i].isMine && isTicked(table.kind, sets[i].id));
         table.ids.push_back(sets[i].id);
     }
     table.entry = [this, shareToken, isOpened, places, ids = table.ids](int index) {
@@ -311,13 +325,10 @@ View FilesPage::mocapTable(const std::vector<MocapSetOut>& sets, const QString& 
         return set ? mocapEntry(*set, shareToken) : KTableEntry{.key = id};
     };
     if (!isOpened) {
-        Callback<void()> load, remove;
-        if (!isWorking()) {
-            load = [this] { run(importMocap(ticked(QStringLiteral("m:")))); };
-            remove = [this] { run(deleteMocap(ticked(QStringLiteral("m:")))); };
-        }
+        Callback<void()> load;
+        if (!isWorking()) load = [this] { run(importMocap(ticked(QStringLiteral("m:")))); };
         table.bulk = {{.label = say.addClipsToTheProjectLibrary(), .onTap = std::move(load)},
-                      {.label = common.deleteSelected(), .onTap = std::move(remove), .tone = KRowActionTone::danger}};
+                      bulkDeletion(common.deleteSelected(), isOwnTicked, [this] { run(deleteMocap(ticked(QStringLiteral("m:")))); })};
     }
     return this->table(std::move(table));
 }
@@ -404,9 +415,11 @@ View FilesPage::projectTable() {
     Table table{.kind = QStringLiteral("p:"), .title = say.projects(), .emptyText = say.noProjects(), .columns = columns({}, {}, common.version(), false, {})};
     const std::vector<ProjectOut>& projects = cloud_.state().projects;
     std::vector<std::size_t> places;
+    bool isOwnTicked = false;
     for (std::size_t i = 0; i < projects.size(); ++i) {
         if (!isShown(projects[i].name)) continue;
         places.push_back(i);
+        isOwnTicked = isOwnTicked || (projects[i].isMine && isTicked(table.kind, projects[i].id));
         table.ids.push_back(projects[i].id);
     }
     table.entry = [this, places, ids = table.ids](int index) {
@@ -414,9 +427,7 @@ View FilesPage::projectTable() {
         const ProjectOut* const project = recordAt(cloud_.state().projects, places[std::size_t(index)], id);
         return project ? projectEntry(*project) : KTableEntry{.key = id};
     };
-    Callback<void()> remove;
-    if (!isWorking()) remove = [this] { run(deleteProjects(ticked(QStringLiteral("p:")))); };
-    table.bulk = {{.label = common.deleteSelected(), .onTap = std::move(remove), .tone = KRowActionTone::danger}};
+    table.bulk = {bulkDeletion(common.deleteSelected(), isOwnTicked, [this] { run(deleteProjects(ticked(QStringLiteral("p:")))); })};
     return this->table(std::move(table));
 }
 
@@ -454,8 +465,12 @@ Task<QString> FilesPage::deleteProjects(std::vector<QString> ids) {
         if (project.isMine && std::find(ids.begin(), ids.end(), project.id) != ids.end()) own.push_back(project);
     if (own.empty()) co_return QString();
     const HubMessages say = hubMessages();
-    const QString question =
-        own.size() == 1 ? say.deleteNameFromTheCloudTheLocal(own.front().name) : say.deleteCountItemsFromTheCloud(int(own.size()));
+    QString question = say.deleteCountItemsFromTheCloud(int(own.size()));
+    if (own.size() == 1) {
+        const std::vector<SnapshotOut> versions = co_await cloud_.loadVersions(own.front().id);
+        if (!alive) co_return QString();
+        question = say.deleteNameAndItsContentsFromThe(own.front().name, say.countVersions(int(versions.size())));
+    }
     const bool isSure = co_await askWhether(this, say.deleteFromTheCloud(), question, commonMessages().deleteEntry());
     if (!alive || !isSure) co_return QString();
     for (const ProjectOut& project : own) {

@@ -1,5 +1,6 @@
 #include "app/cloud/pages/support/support_page.h"
 
+#include <QPlainTextEdit>
 #include <gmock/gmock.h>
 
 #include "app/cloud/pages/support/poll_card.h"
@@ -8,6 +9,7 @@
 #include "app/notices/notice_centre.h"
 #include "app/settings/database/app_database.h"
 #include "app/ui/kit/panel_testing.h"
+#include "app/ui/view/scroll_box.h"
 
 using namespace quillo;
 using test_cloud::Json;
@@ -50,14 +52,34 @@ TEST(SupportPage, ThreadsPollsAndNewsStandInOneList) {
     shown.press("Quiet hours on Sunday");
     EXPECT_FALSE(shown.says("Open in browser")) << "no address of the web";
 
-    const auto asked = QCoro::waitFor(mira.cloud.createSupportThread("Lashes", "They jump."));
+    const auto asked = QCoro::waitFor(mira.cloud.createSupportThread("Lashes", QString("They jump.\n").repeated(60)));
     ASSERT_TRUE(asked);
-    service.with([&](World& world) { world.replyAsStaff(asked->id.toStdString(), "Mirror them."); });
-    QCoro::waitFor(mira.cloud.refreshSupportThreads());
-    ShownPanel::settle();
+    const auto reply = [&](const char* text) {
+        service.with([&](World& world) { world.replyAsStaff(asked->id.toStdString(), text); });
+        QCoro::waitFor(mira.cloud.refreshSupportThreads());
+        ShownPanel::settle();
+    };
+    const auto isInSight = [&](const char* text) {
+        const QWidget* const message = shown.find(text);
+        return message && !message->visibleRegion().isEmpty();
+    };
+    reply("Mirror them.");
     EXPECT_EQ(mira.cloud.unreadSupportCount(), 1);
     shown.press("Lashes");
     ASSERT_TRUE(waitUntil([&] { return mira.cloud.unreadSupportCount() == 0; }));
+    EXPECT_TRUE(isInSight("Mirror them."));
+
+    // Scrolled to the first message, the artist has not seen what comes.
+    for (QWidget* at = shown.find("Mirror them."); at; at = at->parentWidget())
+        if (auto* const messages = dynamic_cast<ScrollBase*>(at)) messages->verticalScrollBar()->setValue(0);
+    reply("Or redraw them.");
+    QCoro::waitFor(mira.cloud.loadSupportThread(asked->id));
+    ShownPanel::settle();
+    EXPECT_EQ(mira.cloud.unreadSupportCount(), 1);
+    page.findChild<QPlainTextEdit*>()->setPlainText("Thanks!");
+    ShownPanel::settle();
+    shown.press("Send");
+    EXPECT_TRUE(waitUntil([&] { return isInSight("Thanks!") && mira.cloud.unreadSupportCount() == 0; }));
 
     mira.account.signOut();
     ShownPanel::settle();

@@ -45,10 +45,36 @@ Task<> SupportThreadPanel::load() {
     co_await cloud_.loadSupportThread(id_);
     if (!alive) co_return;
     isReading_ = false;
+    rebuildNow();
+    showNewest();
+}
+
+void SupportThreadPanel::showEvent(QShowEvent* event) {
+    Panel::showEvent(event);
+    showNewest();
+}
+
+/// Stays there while messages come, until the artist scrolls away.
+void SupportThreadPanel::showNewest() {
+    const auto* const messages = findChild<QAbstractScrollArea*>();  // the first
+    if (!messages) return;  // still loading
+    if (!scrollBar_) {
+        scrollBar_ = messages->verticalScrollBar();
+        connect(scrollBar_, &QScrollBar::rangeChanged, this, [this](int, int end) {
+            if (isAtNewest_) scrollBar_->setValue(end);
+        });
+        connect(scrollBar_, &QScrollBar::valueChanged, this, [this](int value) {
+            isAtNewest_ = value == scrollBar_->maximum();
+            markRead();
+        });
+    }
+    isAtNewest_ = true;
+    scrollBar_->setValue(scrollBar_->maximum());
     markRead();
 }
 
 void SupportThreadPanel::markRead() {
+    if (!isVisible() || !scrollBar_ || !isAtNewest_) return;
     const auto& threads = cloud_.state().openThreads;
     const auto thread = threads.find(id_);
     if (isReading_ || hasFailed_ || thread == threads.end() || thread->second.unread == 0) return;
@@ -113,7 +139,8 @@ Task<> SupportThreadPanel::send() {
     if (!alive) co_return;
     isSending_ = false;
     if (isSent && reply_.text().trimmed() == text) reply_.clear();
-    requestRebuild();
+    rebuildNow();
+    if (isSent) showNewest();
 }
 
 // ---- A new thread ----

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <QPointer>
+#include <QScrollBar>
+
 #include "app/cloud/state/qil_cloud_service.h"
 #include "app/ui/kit/text_controller.h"
 #include "app/ui/view/focus.h"
@@ -7,17 +10,20 @@
 
 namespace quillo {
 
-/// The messages of one thread, with a field for the next one. What is shown counts as read.
+/// The messages of one thread, with a field for the next one. It opens at the newest, which counts as read once it was in
+/// sight.
 class SupportThreadPanel final : public Panel {
 public:
     SupportThreadPanel(QilCloudService& cloud, QString id);
 
 protected:
     View build() override;
+    void showEvent(QShowEvent* event) override;
 
 private:
     View messageCard(const SupportMessageOut& message) const;
     View replyArea();
+    void showNewest();
     void markRead();
     Task<> load();
     Task<> read();
@@ -27,6 +33,8 @@ private:
     const QString id_;
     TextController reply_;
     bool isSending_ = false;
+    QPointer<QScrollBar> scrollBar_;  // of the messages
+    bool isAtNewest_ = true;
     bool isReading_ = false;
     bool hasFailed_ = false;
     LifetimeGuard guard_;

@@ -17,10 +17,16 @@ namespace quillo {
 /// Shows nothing live but the cage deltas that a test sets.
 struct StillLiveRig : LiveRigPort {
     std::vector<float> cageDeltas;
+    std::weak_ptr<const void> hold;
 
     void requestFrame() override {}
     void pushEditNow() override {}
     void scheduleRebuild() override {}
+    PreviewHold holdAtRest() override {
+        const PreviewHold made = std::make_shared<int>();
+        hold = made;
+        return made;
+    }
     std::optional<std::vector<QPointF>> childComposition(int, bool) override { return std::nullopt; }
     std::span<const float> liveCageDeltas(int) override { return cageDeltas; }
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <span>
 #include <vector>
@@ -9,6 +10,9 @@
 namespace quillo {
 
 struct LiveDriveRequest;
+
+/// Keeps the preview at rest until the last copy is gone.
+using PreviewHold = std::shared_ptr<const void>;
 
 /// What edits and tools ask of the live preview.
 class LiveRigPort {
@@ -21,6 +25,9 @@ public:
     virtual void pushEditNow() = 0;
     /// The document changed in a way that only a new runtime model shows. Bursts are built once.
     virtual void scheduleRebuild() = 0;
+    /// Shows the drawing as it was drawn, at once and for as long as the result is kept: for what is measured on it.
+    /// What drives the rig goes on underneath; nothing of the hold reaches the document.
+    [[nodiscard]] virtual PreviewHold holdAtRest() { return {}; }
     /// How the layers above move a layer's first cage, a point per control point; none without a live model.
     /// `withPoses` adds the layer's own poses.
     virtual std::optional<std::vector<QPointF>> childComposition(int layer, bool withPoses) = 0;

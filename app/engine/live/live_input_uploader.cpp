@@ -173,10 +173,12 @@ void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
         sentAny_ = true;
     }
 
-    const bool isHeld = editedLayers_.contains(layer);
-    if (isHeld ? sent.heldCage != deltas : !sent.heldCage.empty()) {
-        engine_.Live_SetCageOverride(model_, layer, isHeld ? flat(deltas) : nullptr, isHeld ? int(deltas.size()) : 0);
-        sent.heldCage = isHeld ? deltas : std::vector<QPointF>();
+    std::vector<QPointF> held;
+    if (isAtRest_) held.resize(deltas.size());
+    else if (editedLayers_.contains(layer)) held = deltas;
+    if (sent.heldCage != held) {
+        engine_.Live_SetCageOverride(model_, layer, held.empty() ? nullptr : flat(held), int(held.size()));
+        sent.heldCage = std::move(held);
         sentAny_ = true;
     }
     if (document_.part<PoseBindings>().isBound(layer)) sendDeparture(cage, sent);
@@ -227,7 +229,7 @@ void LiveInputUploader::sendPhysics() {
 }
 
 bool LiveInputUploader::sendPhysics(int layer) {
-    const PhysicsModel* const model = document_.part<PhysicsModelStore>().modelOfLayer(layer);
+    const PhysicsModel* const model = isAtRest_ ? nullptr : document_.part<PhysicsModelStore>().modelOfLayer(layer);
     const auto record = model ? buildLivePhysicsPayload(*model, document_.part<MeshStore>()) : std::nullopt;
     QByteArray& sent = sent_[layer].physics;
     if (!record) {

@@ -39,8 +39,14 @@ public:
     /// Another model is there, made with these inputs. With `carriedOver` it goes on from the one before.
     void reset(const LiveModelInputs& inputs, bool carriedOver);
 
-    /// Whether the artist's hand holds the layer's cage.
-    bool isEditedLayer(int layer) const { return editedLayers_.contains(layer); }
+    /// Holds every cage at rest, in models to come too. Nothing swings meanwhile.
+    void holdAtRest(bool hold) {
+        isAtRest_ = hold;
+        dirty_ = physicsDirty_ = true;
+    }
+    bool isAtRest() const { return isAtRest_; }
+    /// Whether something holds the layer's cage here: what the rig makes of it is not the document's.
+    bool isHeld(int layer) const { return isAtRest_ || editedLayers_.contains(layer); }
 
     // The document took this from the model: it is not to be sent back.
     void cacheCage(const Cage& cage);
@@ -85,12 +91,13 @@ private:
     bool sentAny_ = false;
     bool dirty_ = true;
     bool physicsDirty_ = false;
+    bool isAtRest_ = false;
     bool isFresh_ = false;  // no model went before
     int runsSincePass_ = 0;
 
     std::unordered_map<int, Sent> sent_;
     std::unordered_map<int, std::vector<QPointF>> seenDeltas_;  // of the cages, in the last pass
-    std::unordered_set<int> editedLayers_;
+    std::unordered_set<int> editedLayers_;  // that the artist's hand holds
     std::vector<float> floats_;
     RuntimeBlobWriter payload_;
 };

@@ -98,13 +98,13 @@ TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
     gesture.set(true);
     upload.document.moveCage({5, 0});
     EXPECT_TRUE(upload.runAfterChange());
-    EXPECT_TRUE(upload.uploader.isEditedLayer(kCaged));
+    EXPECT_TRUE(upload.uploader.isHeld(kCaged));
     builtEngine().engine.Live_SetAuthoredCage(upload.model->model(), kCaged, std::vector<float>(8).data(), 4);
     EXPECT_EQ(upload.cageInEngine(), kMoved) << "whatever else drives it";
 
     gesture.set(false);
     EXPECT_TRUE(upload.runAfterChange());
-    EXPECT_FALSE(upload.uploader.isEditedLayer(kCaged));
+    EXPECT_FALSE(upload.uploader.isHeld(kCaged));
     EXPECT_EQ(upload.cageInEngine(), kAtRest);
 }
 

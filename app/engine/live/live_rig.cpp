@@ -461,6 +461,34 @@ void LiveRig::forgetTrackedFace() {
     wake();
 }
 
+PreviewHold LiveRig::holdAtRest() {
+    if (PreviewHold hold = hold_.lock()) return hold;
+    requestFrame();
+    const PreviewHold hold(this, [alive = guard_.watch()](LiveRig* rig) {
+        if (alive) rig->showAtRest(false);
+    });
+    hold_ = hold;
+    showAtRest(true);
+    return hold;
+}
+
+void LiveRig::showAtRest(bool hold) {
+    uploader_.holdAtRest(hold);
+    if (!model_) return;
+    runGuarded("LiveRig: hold", [this] {
+        runUploads(true);
+        updateAndApply();
+    });
+    wake();
+}
+
+void LiveRig::bringCages() {
+    const bool isHeld = uploader_.isAtRest();
+    if (isHeld) uploader_.holdAtRest(false);
+    frame(0);
+    if (isHeld) showAtRest(true);
+}
+
 std::optional<std::vector<QPointF>> LiveRig::childComposition(int layer, bool withPoses) {
     if (!model_) return std::nullopt;
     if (syncPending_) {
@@ -531,7 +559,7 @@ void LiveRig::applyRigCages() {
     for (const int layer : rigCageLayers()) {
         const auto found = rigCages_.find(layer);
         const Cage* const cage = cages.firstCageOfLayer(layer);
-        if (found == rigCages_.end() || !cage || uploader_.isEditedLayer(layer)) continue;
+        if (found == rigCages_.end() || !cage || uploader_.isHeld(layer)) continue;
         if (found->second.size() != cage->controlDeltas().size() || found->second == cage->controlDeltas()) continue;
         const QString id = cage->id();
         cages.followRig(id, found->second);

@@ -70,6 +70,7 @@ public:
     void requestFrame() override;
     void pushEditNow() override;
     void scheduleRebuild() override;
+    PreviewHold holdAtRest() override;
     std::optional<std::vector<QPointF>> childComposition(int layer, bool withPoses) override;
     std::span<const float> liveCageDeltas(int layer) override;
     std::span<const QPointF> livePhysicsNodes(int layer) override;
@@ -86,6 +87,8 @@ public:
 
     /// One frame; `dt` in seconds. The rig's own ticker calls it, as long as something moves.
     void frame(double dt);
+    /// Brings the document's cages to where the rig has them at this moment, also while the preview is held at rest.
+    void bringCages();
 
     /// Null while there is none. Replaced by each rebuild: keep it for one call only. What drives it here, the rig
     /// may sleep through: see forwardLiveDrive().
@@ -138,6 +141,7 @@ private:
     bool runUploads(bool force);
     bool driveParameters();
     void updateAndApply();
+    void showAtRest(bool hold);
     void applyReadBack();
     void applyVertices(int layer);
     void applyRigCages();
@@ -158,6 +162,7 @@ private:
     LiveStatusNotifier status_;
 
     int attachCount_ = 0;
+    std::weak_ptr<const void> hold_;
     bool disposed_ = false;
     bool frameRequested_ = false;
     Debouncer idle_;

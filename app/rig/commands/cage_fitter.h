@@ -37,8 +37,10 @@ public:
         std::vector<QPointF> deltas;  // one for each control point
         FitReport report;
     };
-    /// The offsets that bring the layer's vertices closest to these places.
-    virtual std::optional<Fit> fit(const Cage& cage, std::span<const float> vertices) = 0;
+    /// The offsets that bring the layer's vertices closest to these places. Control points that hardly move the art keep
+    /// the offset that they have in `start`, a list with one for each.
+    virtual std::optional<Fit> fit(const Cage& cage, std::span<const float> vertices,
+                                   std::span<const QPointF> start) = 0;
 };
 
 }  // namespace quillo

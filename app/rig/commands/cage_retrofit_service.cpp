@@ -1,27 +1,49 @@
 #include "app/rig/commands/cage_retrofit_service.h"
 
+#include <algorithm>
+
 #include "app/document/model/document_state.h"
 #include "app/rig/model/mesh_store.h"
 
 namespace quillo {
 
+std::vector<QPointF> offsetsAt(const Cage& points, const Cage& cage, std::span<const QPointF> deltas) {
+    constexpr double kLeastSquare = 1e-6;  // of a distance in pixels
+    const std::size_t count = std::min(deltas.size(), cage.controlPoints().size());
+    std::vector<QPointF> offsets;
+    for (const QPointF& point : points.controlPoints()) {
+        QPointF sum;
+        double weights = 0;
+        for (std::size_t i = 0; i < count; ++i) {
+            const QPointF away = cage.controlPoints()[i] - point;
+            const double square = std::max(QPointF::dotProduct(away, away), kLeastSquare);
+            const double weight = 1 / (square * square);  // the nearest ones count, a point's own alone
+            sum += weight * deltas[i];
+            weights += weight;
+        }
+        offsets.push_back(weights > 0 ? sum / weights : QPointF());
+    }
+    return offsets;
+}
+
 CageRetrofitSnapshot CageRetrofitService::takeSnapshot(int layerId) {
     const Cage* cage = document_.part<MeshStore>().firstCageOfLayer(layerId);
     if (!cage) return {.layerId = layerId};
-    CageRetrofitSnapshot snapshot{.layerId = layerId, .lists = storedDeltasOfLayer(document_, layerId)};
+    CageRetrofitSnapshot snapshot{.layerId = layerId, .cage = *cage, .lists = storedDeltasOfLayer(document_, layerId)};
     for (const StoredDeltas& list : snapshot.lists) snapshot.targets.push_back(fitter_.deform(*cage, list.deltas));
     return snapshot;
 }
 
 std::vector<StoredDeltas> CageRetrofitService::retrofit(const CageRetrofitSnapshot& snapshot) {
     const Cage* cage = document_.part<MeshStore>().firstCageOfLayer(snapshot.layerId);
-    if (!cage) return {};
+    if (!cage || !snapshot.cage) return {};
 
     Reports reports;
     std::vector<StoredDeltas> fitted;
     for (std::size_t i = 0; i < snapshot.lists.size(); ++i) {
         const auto& target = snapshot.targets[i];
-        auto fit = target ? fitter_.fit(*cage, *target) : std::nullopt;
+        auto fit = target ? fitter_.fit(*cage, *target, offsetsAt(*cage, *snapshot.cage, snapshot.lists[i].deltas))
+                          : std::nullopt;
         if (!fit) continue;
         fitted.push_back(snapshot.lists[i]);
         fitted.back().deltas = std::move(fit->deltas);
@@ -42,11 +64,12 @@ void CageRetrofitService::restore(int layerId, std::span<const StoredDeltas> lis
     dismissReport(layerId);
 }
 
-std::optional<FitReport> CageRetrofitService::fitCageToTarget(int layerId, std::span<const float> target) {
+std::optional<FitReport> CageRetrofitService::fitCageToTarget(int layerId, std::span<const float> target,
+                                                              const Cage& old) {
     auto& meshes = document_.part<MeshStore>();
     const Cage* cage = meshes.firstCageOfLayer(layerId);
     if (!cage) return std::nullopt;
-    auto fit = fitter_.fit(*cage, target);
+    auto fit = fitter_.fit(*cage, target, offsetsAt(*cage, old, old.controlDeltas()));
     if (!fit || !meshes.setCageDeltas(cage->id(), std::move(fit->deltas))) return std::nullopt;
     return fit->report;
 }

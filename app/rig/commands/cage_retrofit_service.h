@@ -6,6 +6,7 @@
 #include "app/base/change_notifier.h"
 #include "app/rig/commands/cage_fitter.h"
 #include "app/rig/commands/stored_deltas.h"
+#include "app/rig/model/cage.h"
 
 namespace quillo {
 
@@ -14,9 +15,13 @@ class DocumentState;
 /// Everything that is stored for a layer's first cage, with the drawing that it makes.
 struct CageRetrofitSnapshot {
     int layerId = 0;
+    std::optional<Cage> cage{};
     std::vector<StoredDeltas> lists{};
     std::vector<std::optional<std::vector<float>>> targets{};  // for each list the layer's vertices, if known
 };
+
+/// How far the offsets of one cage move the places where another one has its points.
+std::vector<QPointF> offsetsAt(const Cage& points, const Cage& cage, std::span<const QPointF> deltas);
 
 /// Keeps keyframes looking as they did when the artist gives a cage another shape: fits what was stored
 /// for the old cage to the new one. Tells its listeners when its reports changed.
@@ -37,8 +42,8 @@ public:
     /// For undo and redo. The layer's reports count no longer.
     void restore(int layerId, std::span<const StoredDeltas> lists);
 
-    /// Moves the layer's first cage so that the art comes to lie at these vertices.
-    std::optional<FitReport> fitCageToTarget(int layerId, std::span<const float> target);
+    /// Moves the layer's first cage so that the art comes to lie at these vertices; `old` is the cage that it had.
+    std::optional<FitReport> fitCageToTarget(int layerId, std::span<const float> target, const Cage& old);
 
     struct LayerReports {
         int layerId = 0;

@@ -96,7 +96,7 @@ void EditCageCommand::carryOver() {
 
 void EditCageCommand::fitLivePose() {
     if (!livePose_) return;
-    const auto report = retrofit_.fitCageToTarget(layerId_, *livePose_);
+    const auto report = retrofit_.fitCageToTarget(layerId_, *livePose_, *oldCage_);
     log("live pose " + (report ? describe(*report) : QStringLiteral("fit failed — at rest")));
     if (report) newCage_ = *document_.part<MeshStore>().firstCageOfLayer(layerId_);
 }

@@ -18,6 +18,11 @@ struct CageShape {
     std::vector<CageEdge> edges{};
     std::set<int> breakpoints{};
     std::vector<int> handleIds{};  // points that keep theirs keep what is bound to them
+
+    static CageShape of(const Cage& cage) {
+        return {cage.controlPoints(), cage.edges(), cage.breakpoints(), cage.handleIds()};
+    }
+    bool operator==(const CageShape&) const = default;
 };
 
 /// Gives a layer's first cage another shape. What was made for the old one is carried over: keyframes and

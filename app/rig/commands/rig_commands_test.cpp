@@ -44,7 +44,7 @@ public:
         }
         return vertices;
     }
-    std::optional<Fit> fit(const Cage& cage, std::span<const float> vertices) override {
+    std::optional<Fit> fit(const Cage& cage, std::span<const float> vertices, std::span<const QPointF>) override {
         if (failing) return std::nullopt;
         ++fits;
         Fit fit{.deltas = Points(std::size_t(cage.pointCount())), .report = {.rmsError = 0.5}};

@@ -30,29 +30,39 @@ std::optional<std::vector<float>> EngineCageFitter::deform(const Cage& cage, std
     return std::vector<float>(moved.begin(), moved.end());
 }
 
-std::optional<CageFitter::Fit> EngineCageFitter::fit(const Cage& cage, std::span<const float> vertices) {
+std::optional<CageFitter::Fit> EngineCageFitter::fit(const Cage& cage, std::span<const float> vertices,
+                                                     std::span<const QPointF> start) {
     const int layer = cage.layerId();
     const auto basis = bases_.basisFor(layer, cage);
-    if (!basis || vertices.size() != std::size_t(2) * basis->vertexCount || !prepareFit(layer)) return std::nullopt;
+    const auto begun = deform(cage, start);
+    if (!basis || !begun || vertices.size() != begun->size() || int(start.size()) != basis->controlCount ||
+        !prepareFit(layer, basis->vertexCount))
+        return std::nullopt;
+    const std::vector<float>& rest = document_.meshes.of(layer)->restVertices();
+    std::vector<float> targets(vertices.begin(), vertices.end());  // of what remains to be done
+    for (std::size_t i = 0; i < targets.size(); ++i) targets[i] -= (*begun)[i] - rest[i];
 
     std::vector<float> fitted(std::size_t(2) * basis->controlCount);
     FfdFitStats stats{};
-    if (session_.bindings().FfdBasisFit(session_.engine(), layer, vertices.data(), fitted.data(), basis->controlCount,
+    if (session_.bindings().FfdBasisFit(session_.engine(), layer, targets.data(), fitted.data(), basis->controlCount,
                                         &stats) != 1)
         return std::nullopt;
     Fit fit{.deltas = {}, .report = {stats.rmsError, stats.maxError, stats.uninfluencedCount, stats.maxUninfluenced}};
-    for (std::size_t i = 0; i < fitted.size(); i += 2) fit.deltas.emplace_back(fitted[i], fitted[i + 1]);
+    for (std::size_t i = 0; i < start.size(); ++i)
+        fit.deltas.push_back(start[i] + QPointF(fitted[2 * i], fitted[2 * i + 1]));
     return fit;
 }
 
-bool EngineCageFitter::prepareFit(int layer) {
-    constexpr float kRegularisation = 1e-6f;
+bool EngineCageFitter::prepareFit(int layer, int vertexCount) {
+    // Moving a control point by 100 pixels counts as much as missing the whole drawing by one. With more the drawing is
+    // missed by more; with less points that hardly touch the art go far away.
+    const float regularisation = 1e-4f * float(vertexCount);
     const int generation = bases_.generationOf(layer);
     if (const auto prepared = preparedGenerations_.find(layer);
         prepared != preparedGenerations_.end() && prepared->second == generation)
         return true;
     preparedGenerations_.erase(layer);
-    if (session_.bindings().FfdBasisFitPrepare(session_.engine(), layer, kRegularisation) != 1) return false;
+    if (session_.bindings().FfdBasisFitPrepare(session_.engine(), layer, regularisation) != 1) return false;
     preparedGenerations_[layer] = generation;
     return true;
 }

@@ -19,10 +19,10 @@ public:
 
     void prepare(const Cage& cage) override;
     std::optional<std::vector<float>> deform(const Cage& cage, std::span<const QPointF> deltas) override;
-    std::optional<Fit> fit(const Cage& cage, std::span<const float> vertices) override;
+    std::optional<Fit> fit(const Cage& cage, std::span<const float> vertices, std::span<const QPointF> start) override;
 
 private:
-    bool prepareFit(int layer);
+    bool prepareFit(int layer, int vertexCount);
 
     DocumentState& document_;
     const EngineSessionHolder& session_;

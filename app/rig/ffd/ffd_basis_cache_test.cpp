@@ -1,6 +1,7 @@
 #include "app/rig/ffd/ffd_basis_cache.h"
 
 #include <limits>
+#include <numbers>
 
 #include <QCoroTask>
 #include <gmock/gmock.h>
@@ -179,16 +180,45 @@ TEST(EngineCageFitter, FindsTheCageThatMakesADrawing) {
     const auto drawing = fitter.deform(layer.cage(), deltas);
     ASSERT_TRUE(drawing);
     for (int round = 0; round < 2; ++round) {  // the second one meets another basis
-        const auto fit = fitter.fit(layer.cage(), *drawing);
+        const auto fit = fitter.fit(layer.cage(), *drawing, std::vector<QPointF>(4));
         ASSERT_TRUE(fit);
-        EXPECT_LT(fit->report.maxError, 0.01);
+        EXPECT_LT(fit->report.maxError, 0.02);
         for (int i = 0; i < 4; ++i) {
             EXPECT_NEAR(fit->deltas[i].x(), deltas[i].x(), 0.02) << i;
             EXPECT_NEAR(fit->deltas[i].y(), deltas[i].y(), 0.02) << i;
         }
         layer.bases.forgetLayer(kLayer);
     }
-    EXPECT_FALSE(fitter.fit(layer.cage(), std::vector<float>{1, 2})) << "a drawing of another mesh";
+    EXPECT_FALSE(fitter.fit(layer.cage(), std::vector<float>{1, 2}, deltas)) << "a drawing of another mesh";
+}
+
+/// One point of a fine cage far around the art is moved.
+TEST(EngineCageFitter, LeavesPointsThatHardlyMoveTheArtWhereTheyAre) {
+    constexpr int kPoints = 48;
+    CachedLayer layer;
+    EngineCageFitter fitter(layer.document, layer.engine, layer.bases);
+    std::vector<QPointF> places, deltas;
+    std::vector<CageEdge> edges;
+    for (int i = 0; i < kPoints; ++i) {
+        const double angle = 2 * std::numbers::pi * i / kPoints;
+        places.push_back(QPointF(50, 50) + 75 * QPointF(std::cos(angle), std::sin(angle)));
+        edges.push_back({i, (i + 1) % kPoints});
+        deltas.push_back({i < kPoints / 2 ? 20.0 : 0.0, 10 * std::sin(1.3 * i)});
+    }
+    const auto put = [&] {
+        layer.document.part<MeshStore>().putCage(Cage("cage", kLayer, places, edges, {}, {}));
+    };
+    put();
+    const auto drawing = fitter.deform(layer.cage(), deltas);
+    places[3] += QPointF(19, 0);
+    put();
+    const auto fit = drawing ? fitter.fit(layer.cage(), *drawing, deltas) : std::nullopt;
+    ASSERT_TRUE(fit);
+    EXPECT_LT(fit->report.maxError, 0.3);
+    for (int i = 0; i < kPoints; ++i) {
+        const QPointF away = fit->deltas[i] - deltas[i];
+        EXPECT_LT(std::hypot(away.x(), away.y()), 4) << i;
+    }
 }
 
 TEST(FitCageDeltas, BringsVerticesToTheirTargets) {

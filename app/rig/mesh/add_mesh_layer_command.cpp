@@ -12,7 +12,8 @@
 namespace quillo {
 
 AddMeshLayerCommand::AddMeshLayerCommand(EditorContext& context, std::unique_ptr<LayerNode> layer, HuggingMesh mesh,
-                                         const std::vector<int>& children, std::optional<Cage> cage)
+                                         const std::vector<int>& children, const OrderedSet<int>& parents,
+                                         std::optional<Cage> cage)
     : context_(context),
       layerId_(layer->id),
       layer_(std::move(layer)),
@@ -21,6 +22,8 @@ AddMeshLayerCommand::AddMeshLayerCommand(EditorContext& context, std::unique_ptr
       removal_(context.document, context.pixels) {
     for (const int child : children)
         bindings_.push_back(std::make_unique<BindChildCommand>(context.document, child, layerId_));
+    for (const int parent : parents)
+        bindings_.push_back(std::make_unique<BindChildCommand>(context.document, layerId_, parent));
 }
 
 void AddMeshLayerCommand::apply() {

@@ -16,9 +16,10 @@ struct EditorContext;
 /// Adds a layer that is nothing but a mesh on top of the document, and binds layers to it.
 class AddMeshLayerCommand final : public DocumentCommand {
 public:
-    /// `children` follow the new layer; `cage` is one of its own.
+    /// `children` follow the new layer, which follows its `parents`; `cage` is one of its own.
     AddMeshLayerCommand(EditorContext& context, std::unique_ptr<LayerNode> layer, HuggingMesh mesh,
-                        const std::vector<int>& children, std::optional<Cage> cage = std::nullopt);
+                        const std::vector<int>& children, const OrderedSet<int>& parents = {},
+                        std::optional<Cage> cage = std::nullopt);
 
     void apply() override;
     void undo() override;

@@ -85,10 +85,8 @@ std::vector<QPainterPath> layerOutlines(DocumentState& document, const std::vect
     for (const int layer : layers) {
         const LayerNode* node = document.layers.layerNodeById(layer);
         const auto mesh = document.meshes.of(layer);
-        if (!node || !mesh) continue;
-        const auto& vertices = mesh->vertices().empty() ? mesh->restVertices() : mesh->vertices();
-        if (vertices.empty()) continue;
-        QPainterPath outline = layerOutlinePath(*node, vertices);
+        if (!node || !mesh || mesh->restVertices().empty()) continue;
+        QPainterPath outline = layerOutlinePath(*node, mesh->restVertices());
         if (!outline.isEmpty()) outlines.push_back(outline.translated(document.layers.looks().offsetOf(layer).value()));
     }
     return outlines;

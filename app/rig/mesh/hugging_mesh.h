@@ -25,7 +25,7 @@ struct HuggingMesh {
     std::vector<int> boundary{};
 };
 
-/// The outlines of those of the layers that have a mesh, where they stand now, in the document.
+/// The outlines of those of the layers that have a mesh, as they were drawn, in the document.
 std::vector<QPainterPath> layerOutlines(DocumentState& document, const std::vector<int>& layers);
 /// Around all of them.
 QRectF boundsOf(const std::vector<QPainterPath>& outlines);

@@ -17,6 +17,7 @@
 #include "app/rig/mesh/mesh_binding.h"
 #include "app/rig/mesh/mesh_notices.h"
 #include "app/rig/model/common/numbered_name.h"
+#include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
 
@@ -200,8 +201,10 @@ Task<bool> MeshLayerBuilder::createUnifiedImage(std::vector<int> members, CageSh
                             std::move(cage.breakpoints), std::vector<CageTriangle>());
         }
         context_.commands.commitOpenEdits();
-        context_.commands.push(std::make_unique<AddMeshLayerCommand>(context_, std::move(layer), std::move(mesh),
-                                                                     std::vector<int>(), std::move(ownCage)));
+        OrderedSet<int> parents;
+        for (const int member : members) parents.insertAll(document.part<PoseBindings>().linkedIds(member));
+        context_.commands.push(std::make_unique<AddMeshLayerCommand>(
+            context_, std::move(layer), std::move(mesh), std::vector<int>(), parents, std::move(ownCage)));
         logLine(
             kUnifiedImage,
             QStringLiteral("created layer %1 \"%2\" with members %3").arg(QString::number(id), name, listed(members)));
@@ -253,14 +256,14 @@ Task<std::optional<MeshLayerBuilder::VerifiedMesh>> MeshLayerBuilder::buildVerif
     co_return verified;
 }
 
-/// The vertices of the layers' meshes, counted from a point of the document.
+/// The vertices of the layers' meshes as they were drawn, counted from a point of the document.
 std::vector<float> MeshLayerBuilder::verticesFrom(QPoint topLeft, const std::vector<int>& layers) const {
     std::vector<float> points;
     for (const int layer : layers) {
         const auto mesh = context_.document.meshes.of(layer);
         if (!mesh) continue;
         const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(layer);
-        const std::vector<float>& vertices = mesh->vertices().empty() ? mesh->restVertices() : mesh->vertices();
+        const std::vector<float>& vertices = mesh->restVertices();
         for (std::size_t i = 0; i + 1 < vertices.size(); i += 2) {
             const QPointF point = placement.toDocument({vertices[i], vertices[i + 1]}) - topLeft;
             points.insert(points.end(), {float(point.x()), float(point.y())});

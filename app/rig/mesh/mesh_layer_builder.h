@@ -24,7 +24,8 @@ public:
     /// A pose layer to which two or more image layers are bound. A member of a unified image is moved by that
     /// image alone, which is bound in its place.
     Task<bool> buildPoseLayer(std::vector<int> layers, MeshSpacing spacing);
-    /// One image made of two or more image layers. `cage` is in document pixels.
+    /// One image made of two or more image layers. `cage` is in document pixels. What the layers rode on carries the
+    /// image from now on.
     Task<bool> createUnifiedImage(std::vector<int> members, CageShape cage = {});
 
     struct VerifiedMesh {

@@ -111,6 +111,25 @@ TEST(MeshLayerBuilder, MakesAUnifiedImageAroundAllVerticesOfItsMembers) {
     EXPECT_TRUE(session.posesOf(1).empty());
 }
 
+TEST(MeshLayerBuilder, UnitesLayersOfATurnedHeadAsTheyWereDrawn) {
+    DiscSession session;
+    ASSERT_TRUE(QCoro::waitFor(session.builder.buildPoseLayer({1, 2}, kSpacing)));
+    const int pose = session.newest().id;
+    const auto mesh = session.document.meshes.of(1);
+    std::vector<float> turned = mesh->restVertices();
+    for (float& place : turned) place += 90;
+    mesh->moveVertices(turned);
+
+    ASSERT_TRUE(QCoro::waitFor(session.builder.createUnifiedImage({1, 2})));
+    const int unified = session.newest().id;
+    EXPECT_LT(session.newest().outline()->boundingRect().right(), 200 + 30);
+    EXPECT_EQ(session.posesOf(unified), OrderedSet<int>{pose});
+    EXPECT_TRUE(session.posesOf(1).empty());
+    session.commands.undo();
+    EXPECT_EQ(session.posesOf(1), OrderedSet<int>{pose});
+    EXPECT_TRUE(session.posesOf(unified).empty());
+}
+
 TEST(MeshLayerBuilder, NeedsTwoImageLayersThatStay) {
     DiscSession session;
     EXPECT_FALSE(QCoro::waitFor(session.builder.buildPoseLayer({1, 77}, kSpacing)));

@@ -39,8 +39,11 @@ void MeshSnapshot::restore(const EditorContext& context, int layer) const {
     if (!mesh || !node) return;
     node->boundaryIndices = boundary;
     node->meshPadding = padding;
-    mesh->setVertices(vertices, uvs, indices);
-    if (restVertices != vertices) mesh->setRestVertices(restVertices);
+    // The same mesh again stays where the rig shows it: nothing in the model changes, so no frame would bring it there.
+    if (mesh->restVertices() != restVertices || mesh->uvs() != uvs || mesh->indices() != indices) {
+        mesh->setVertices(vertices, uvs, indices);
+        if (restVertices != vertices) mesh->setRestVertices(restVertices);
+    }
     applyVertexList(context.document, layer);
     LayerMeshSync(context.document, context.engine).pushMesh(layer);
     context.document.part<LayerChanges>().changed.notify(layer);

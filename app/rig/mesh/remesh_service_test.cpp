@@ -45,6 +45,13 @@ TEST(RemeshService, GivesALayerAMeshAsOneStep) {
     EXPECT_EQ(layer.meshPadding, 32);
     session.commands.redo();
     EXPECT_EQ(session.mesh().restVertices(), made);
+
+    std::vector<float> posed = made;
+    for (float& place : posed) place += 300;
+    session.document.meshes.of(kLayer)->moveVertices(posed);
+    EXPECT_TRUE(QCoro::waitFor(session.service.remeshLayer(kLayer, {.padding = 10, .minSpacing = 10})));
+    EXPECT_EQ(session.mesh().vertices(), posed);
+    EXPECT_GT(layer.outline()->boundingRect().left(), 250) << "clicks meet the layer where it is shown";
     EXPECT_TRUE(QCoro::waitFor(session.service.remeshLayer(kLayer))) << "the layer is free again";
 }
 

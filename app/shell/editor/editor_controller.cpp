@@ -120,7 +120,7 @@ SessionRestorer EditorController::putAtRest() {
 
 /// What the rig moves follows at once: its cages are saved with the document.
 void EditorController::showPose() {
-    if (rig_.isAttached()) runGuarded("EditorController: pose", [this] { rig_.frame(0); });
+    if (rig_.isAttached()) runGuarded("EditorController: pose", [this] { rig_.bringCages(); });
 }
 
 // ---- Another document ----

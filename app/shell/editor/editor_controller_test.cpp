@@ -8,6 +8,7 @@
 #include "app/document/open/artwork_opener.h"
 #include "app/document/project/document_file_state.h"
 #include "app/engine/bindings/engine_values.h"
+#include "app/engine/context/cover_renderer.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/commands/cage_commands.h"
@@ -18,6 +19,7 @@
 #include "app/settings/database/migrations.h"
 #include "app/settings/database/preferences_store.h"
 #include "app/shell/editor/editor_testing.h"
+#include "app/stage/depth/depth_bake_engine.h"
 #include "native/imaging/psd/psd_writer_testing.h"
 
 namespace quillo {
@@ -327,6 +329,27 @@ TEST(EditorController, LiesAtRestWhileItIsSaved) {
         studio.edit(studio.pose, {2, 0});
     }
     expectNear(studio.cageOf(studio.pose).controlDeltas()[0], {2, 0});  // what was edited meanwhile stays
+}
+
+TEST(EditorController, IsBakedAsItWasDrawn) {
+    struct Painter final : CoverRenderer {
+        int layer = -1;
+        std::vector<float> painted;
+        QImage render(LayerViewSource& source, QSize size) override {
+            painted = source.mesh(layer)->vertices();
+            return QImage(size, QImage::Format_RGBA8888);
+        }
+    } painter;
+    RiddenEye studio;
+    painter.layer = studio.eye;
+    studio.move(studio.pose, {0, 6});
+    const auto mesh = studio.document.meshes.of(studio.eye);
+    const std::vector<float> shown = mesh->vertices();
+    ASSERT_NE(shown, mesh->restVertices());
+    DepthBakeEngine baking({.engine = builtEngine().engine, .painter = painter});
+    EXPECT_TRUE(baking.captureState(studio.editor));
+    EXPECT_THAT(painter.painted, testing::Pointwise(testing::FloatNear(0.01f), mesh->restVertices()));
+    EXPECT_THAT(mesh->vertices(), testing::Pointwise(testing::FloatNear(0.01f), shown));
 }
 
 }  // namespace quillo

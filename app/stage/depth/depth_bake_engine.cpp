@@ -15,6 +15,7 @@
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/editor_session.h"
 #include "app/engine/context/layer_view_source.h"
+#include "app/engine/context/live_rig_port.h"
 #include "app/files/depth/depth_maps.h"
 #include "app/l10n/document_messages.h"
 #include "app/l10n/stage_messages.h"
@@ -166,6 +167,12 @@ Task<> DepthBakeEngine::loadModel(DepthEncoder encoder) {
     encoder_ = encoder;
 }
 
+/// The document as it was drawn, like its layers: straight RGBA.
+QImage DepthBakeEngine::compositeOf(EditorSession& session, QSize size) const {
+    const PreviewHold atRest = session.context().liveRig.holdAtRest();
+    return with_.painter.render(session.view(), size).convertToFormat(QImage::Format_RGBA8888);
+}
+
 /// Returns quietly when the document was closed meanwhile.
 Task<> DepthBakeEngine::run(EditorSession& session, DepthEncoder encoder) {
     const WeakGuard alive = guard_.watch(), open = session.watch();
@@ -209,7 +216,7 @@ Task<> DepthBakeEngine::run(EditorSession& session, DepthEncoder encoder) {
         co_await QCoro::sleepFor(milliseconds(1));
         if (!isCurrent()) co_return;
     }
-    const QImage whole = with_.painter.render(view, input.size).convertToFormat(QImage::Format_RGBA8888);
+    const QImage whole = compositeOf(session, input.size);
     if (whole.isNull()) throw BakeError(documentMessages().couldNotRenderTheComposite());
     input.composites.push_back(whole);
     input.visible.push_back(input.placesOf(collected.visible));
@@ -286,9 +293,8 @@ Task<bool> DepthBakeEngine::restore(EditorSession& session, DepthEncoder encoder
 bool DepthBakeEngine::captureState(EditorSession& session) {
     const LayerDocument* const tree = session.context().document.layers.document();
     if (!tree || isBusy_) return false;
-    LayerViewSource& view = session.view();
-    State state{documentOf(session), with_.painter.render(view, bakeSizeFor(sizeOf(*tree))).convertToFormat(QImage::Format_RGBA8888),
-                collectBakeLayers(view).visible};
+    State state{documentOf(session), compositeOf(session, bakeSizeFor(sizeOf(*tree))),
+                collectBakeLayers(session.view()).visible};
     if (state.picture.isNull()) return false;
     std::erase_if(states_, [&](const State& each) { return each.document == state.document && each.visible == state.visible; });
     states_.push_back(std::move(state));

@@ -63,6 +63,7 @@ private:
     static Document documentOf(EditorSession& session);
     Task<> run(EditorSession& session, DepthEncoder encoder);
     Task<> loadModel(DepthEncoder encoder);
+    QImage compositeOf(EditorSession& session, QSize size) const;
     bool fail(EditorSession* session, const QString& text);
     void setProgress(double progress);
 

@@ -4,6 +4,12 @@
 
 namespace quillo {
 
+std::vector<CageEdge>::const_iterator findEdge(const std::vector<CageEdge>& edges, int a, int b) {
+    return std::find_if(edges.begin(), edges.end(), [&](const CageEdge& edge) {
+        return edge.size() >= 2 && ((edge[0] == a && edge[1] == b) || (edge[0] == b && edge[1] == a));
+    });
+}
+
 int CageBuild::addNode(QPointF place) {
     nodes.push_back(place);
     handleIds.push_back(nextHandleId++);
@@ -13,10 +19,7 @@ int CageBuild::addNode(QPointF place) {
 }
 
 void CageBuild::join(int a, int b) {
-    const auto joins = [&](const CageEdge& edge) {
-        return edge.size() >= 2 && ((edge[0] == a && edge[1] == b) || (edge[0] == b && edge[1] == a));
-    };
-    if (a != b && std::none_of(edges.begin(), edges.end(), joins)) edges.push_back({a, b});
+    if (a != b && findEdge(edges, a, b) == edges.end()) edges.push_back({a, b});
 }
 
 void CageBuild::erase(int node) {
@@ -51,12 +54,35 @@ void CageBuild::setRing(std::vector<QPointF> corners) {
 }
 
 CageBuild CageBuild::of(const Cage& cage) {
-    CageBuild build{.handleIds = cage.handleIds(),
-                    .nextHandleId = cage.maxHandleId() + 1,
-                    .edges = cage.edges(),
-                    .breakpoints = cage.breakpoints()};
-    for (int i = 0; i < cage.pointCount(); ++i) build.nodes.push_back(cage.deformedPoint(i));
-    return build;
+    return {.nodes = cage.controlPoints(),
+            .handleIds = cage.handleIds(),
+            .nextHandleId = cage.maxHandleId() + 1,
+            .edges = cage.edges(),
+            .breakpoints = cage.breakpoints()};
+}
+
+std::vector<int> handleIdsFrom(Cage cage, const std::vector<QPointF>& points) {
+    struct Pair {
+        double square;  // of the distance
+        int old, point;
+    };
+    std::vector<Pair> pairs;
+    for (int old = 0; old < cage.pointCount(); ++old)
+        for (int point = 0; point < int(points.size()); ++point) {
+            const QPointF away = points[std::size_t(point)] - cage.controlPoints()[std::size_t(old)];
+            pairs.push_back({QPointF::dotProduct(away, away), old, point});
+        }
+    std::stable_sort(pairs.begin(), pairs.end(), [](const Pair& a, const Pair& b) { return a.square < b.square; });
+
+    constexpr int kNone = -1;
+    std::vector<int> ids(points.size(), kNone);
+    std::set<int> given;
+    for (const Pair& pair : pairs)
+        if (int& id = ids[std::size_t(pair.point)]; id == kNone && given.insert(pair.old).second)
+            id = cage.handleIds()[std::size_t(pair.old)];
+    for (int& id : ids)
+        if (id == kNone) id = cage.allocateHandleId();
+    return ids;
 }
 
 std::set<int> withoutNode(const std::set<int>& nodes, int node) {
@@ -74,6 +100,18 @@ std::vector<CageEdge> withoutNode(const std::vector<CageEdge>& edges, int node) 
         kept.push_back(std::move(edge));
     }
     return kept;
+}
+
+std::vector<CageEdge> joinedWithoutNode(std::vector<CageEdge> edges, int node) {
+    std::set<int> neighbours;
+    for (const CageEdge& edge : edges)
+        if (edge.size() >= 2 && edge[0] != edge[1] && (edge[0] == node || edge[1] == node))
+            neighbours.insert(edge[0] == node ? edge[1] : edge[0]);
+    if (neighbours.size() == 2) {
+        const int a = *neighbours.begin(), b = *neighbours.rbegin();
+        if (findEdge(edges, a, b) == edges.end()) edges.push_back({a, b});
+    }
+    return withoutNode(edges, node);
 }
 
 }  // namespace quillo

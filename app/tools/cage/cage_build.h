@@ -32,13 +32,20 @@ struct CageBuild {
 
     /// The corners of a closed outline, in place of everything.
     void setRing(std::vector<QPointF> corners);
-    /// The cage as it is posed.
     static CageBuild of(const Cage& cage);
 };
+
+/// Handle ids for points that take the place of a cage: each old one goes to the nearest new point that is free.
+std::vector<int> handleIdsFrom(Cage cage, const std::vector<QPointF>& points);
+
+/// The edge that joins the two; the end when none does.
+std::vector<CageEdge>::const_iterator findEdge(const std::vector<CageEdge>& edges, int a, int b);
 
 /// `node` is taken out of a list that counts nodes: those above it move down by one.
 inline int indexWithout(int index, int node) { return index > node ? index - 1 : index; }
 std::set<int> withoutNode(const std::set<int>& nodes, int node);
 std::vector<CageEdge> withoutNode(const std::vector<CageEdge>& edges, int node);
+/// The same, but a line that runs through the node goes on from one neighbour to the other.
+std::vector<CageEdge> joinedWithoutNode(std::vector<CageEdge> edges, int node);
 
 }  // namespace quillo

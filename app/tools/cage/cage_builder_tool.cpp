@@ -65,6 +65,7 @@ void CageBuilderTool::deactivated() {
 /// Begins or ends with nothing drawn.
 void CageBuilderTool::setBuilding(bool building) {
     isBuilding_ = building;
+    atRest_ = building ? context_.liveRig.holdAtRest() : PreviewHold();
     buildLayer_ = context_.document.selection.firstId();
     isOutlining_ = false;
     ++outlineRequests_;
@@ -129,7 +130,7 @@ void CageBuilderTool::pressNode(QPointF place, bool joins) {
     build_.current = node;
 }
 
-/// The node on the other side of the mirror axis; none for one that lies on the axis.
+/// The node on the other side of the mirror axis. One on the axis is its own partner.
 void CageBuilderTool::addPartner(int node) {
     constexpr double kLeastDistance = 2;  // the layer's pixels
     const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer());
@@ -137,7 +138,8 @@ void CageBuilderTool::addPartner(int node) {
     const auto mirrored = mirrorPartner(context_.document, placement.toDocument(place));
     if (!mirrored) return;
     const QPointF there = placement.toLayer(*mirrored);
-    if (std::hypot(there.x() - place.x(), there.y() - place.y()) >= kLeastDistance) build_.pair(node, build_.addNode(there));
+    const bool isOnAxis = std::hypot(there.x() - place.x(), there.y() - place.y()) < kLeastDistance;
+    build_.pair(node, isOnAxis ? node : build_.addNode(there));
 }
 
 std::optional<bool> CageBuilderTool::isBreakpoint() const {
@@ -240,7 +242,7 @@ void CageBuilderTool::commitBuild() {
 
     const bool isEdit = cages().editingLayerId() == layer;
     if (isEdit || cages().firstCageOfLayer(*layer)) {
-        if (isEdit) shape.handleIds = build_.handleIds;
+        shape.handleIds = isEdit ? build_.handleIds : handleIdsFrom(*cages().firstCageOfLayer(*layer), shape.points);
         return commitShape(std::move(shape), true);
     }
     std::vector<int> images;
@@ -262,11 +264,13 @@ void CageBuilderTool::commitBuild() {
 /// Gives the layer's first cage another shape. What was drawn stays open when that isn't possible.
 void CageBuilderTool::commitShape(CageShape shape, bool endsBuild) {
     if (!layer() || !cage()) return log("The cage is gone; what was drawn stays open");
-    auto command = std::make_unique<EditCageCommand>(context_.document, context_.part<CageRetrofitService>(), *layer(),
-                                                     std::move(shape));
-    if (!command->isUpToDate()) return log("The cage was changed meanwhile; what was drawn stays open");
-    context_.commands.push(std::move(command));
-    deselectCagePoints(context_.document, *layer());
+    if (shape != CageShape::of(*cage())) {
+        auto command = std::make_unique<EditCageCommand>(context_.document, context_.part<CageRetrofitService>(), *layer(),
+                                                         std::move(shape));
+        if (!command->isUpToDate()) return log("The cage was changed meanwhile; what was drawn stays open");
+        context_.commands.push(std::move(command));
+        deselectCagePoints(context_.document, *layer());
+    }
     if (!endsBuild) return;
     cages().clearEditing();
     setBuilding(false);
@@ -299,12 +303,11 @@ std::vector<int> CageBuilderTool::selectedPoints() const {
 void CageBuilderTool::deletePoints() {
     const std::vector<int> points = selectedPoints();
     if (points.empty()) return;
-    const Cage& present = *cage();
-    CageShape shape{present.controlPoints(), present.edges(), present.breakpoints(), present.handleIds()};
+    CageShape shape = CageShape::of(*cage());
     for (auto point = points.rbegin(); point != points.rend(); ++point) {
         shape.points.erase(shape.points.begin() + *point);
         shape.handleIds.erase(shape.handleIds.begin() + *point);
-        shape.edges = withoutNode(shape.edges, *point);
+        shape.edges = joinedWithoutNode(std::move(shape.edges), *point);
         shape.breakpoints = withoutNode(shape.breakpoints, *point);
     }
     commitShape(std::move(shape), false);
@@ -314,16 +317,21 @@ void CageBuilderTool::fillPoints() {
     const std::vector<int> ends = selectedPoints();
     if (ends.size() != 2) return;
     Cage present = *cage();
-    CageShape shape{present.controlPoints(), present.edges(), {}, present.handleIds()};
+    CageShape shape = CageShape::of(present);
     const int second = ends[1], count = fillCount_;
     const QPointF from = shape.points[std::size_t(ends[0])], to = shape.points[std::size_t(second)];
     for (int i = 0; i < count; ++i) {
         shape.points.insert(shape.points.begin() + second + i, from + (to - from) * (i + 1) / (count + 1));
         shape.handleIds.insert(shape.handleIds.begin() + second + i, present.allocateHandleId());
     }
+    const auto line = findEdge(shape.edges, ends[0], second);
+    const bool isLine = line != shape.edges.end();
+    if (isLine) shape.edges.erase(line);
     const auto moved = [&](int index) { return index >= second ? index + count : index; };
     for (CageEdge& edge : shape.edges)
         for (int& end : edge) end = moved(end);
+    for (int i = 0; isLine && i <= count; ++i) shape.edges.push_back({i ? second + i - 1 : ends[0], second + i});
+    shape.breakpoints.clear();
     for (const int point : present.breakpoints()) shape.breakpoints.insert(moved(point));
     commitShape(std::move(shape), false);
 }
@@ -414,10 +422,13 @@ void CageBuilderTool::move(const CanvasPointer& pointer) {
     if (!layer() || !point) return;
     if (draggedNode_) {
         const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer());
-        build_.nodes[std::size_t(*draggedNode_)] = placement.toLayer(*point);
+        QPointF& node = build_.nodes[std::size_t(*draggedNode_)];
+        node = placement.toLayer(*point);
         const auto partner = build_.partners.find(*draggedNode_);
-        if (const auto mirrored = mirrorPartner(context_.document, *point); mirrored && partner != build_.partners.end())
-            build_.nodes[std::size_t(partner->second)] = placement.toLayer(*mirrored);
+        if (const auto mirrored = mirrorPartner(context_.document, *point); mirrored && partner != build_.partners.end()) {
+            if (partner->second == *draggedNode_) node = placement.toLayer((*point + *mirrored) / 2);  // stays on the axis
+            else build_.nodes[std::size_t(partner->second)] = placement.toLayer(*mirrored);
+        }
     } else if (marquee_) {
         marquee_->to = *point;
     } else if (drag_) {

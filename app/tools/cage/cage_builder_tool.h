@@ -6,6 +6,7 @@
 #include "app/base/lifetime_guard.h"
 #include "app/base/subscription.h"
 #include "app/base/task.h"
+#include "app/engine/context/live_rig_port.h"
 #include "app/rig/commands/edit_cage_command.h"
 #include "app/rig/mesh/hugging_mesh.h"
 #include "app/tools/cage/cage_build.h"
@@ -114,6 +115,7 @@ private:
 
     EditorContext& context_;
     bool isBuilding_ = false;
+    PreviewHold atRest_;  // while it builds: a cage is measured on the drawing
     std::optional<int> buildLayer_;
     CageBuild build_;
     std::vector<CageBuild> steps_;

@@ -35,6 +35,13 @@ struct CageSession : ToolSession<CageBuilderTool> {
         }
         cages.putCage(Cage("cage", kLayer, points, edges, std::move(breakpoints), {}));
     }
+    /// Each point has two neighbours.
+    bool isRing() {
+        std::vector<int> ends(std::size_t(cage().pointCount()));
+        for (const CageEdge& edge : cage().edges())
+            for (const int end : edge) ++ends[std::size_t(end)];
+        return std::ranges::all_of(ends, [](int count) { return count == 2; });
+    }
     void selectPoints(std::initializer_list<int> points) {
         OrderedSet<CageNodeRef> refs;
         for (const int point : points) refs.insert({kLayer, point});
@@ -70,9 +77,11 @@ TEST(CageBuilder, MirrorsNodesAcrossTheAxis) {
     session.tool.startNew();
     session.chain({{49.5, 10}, {10, 30}, {20, 80}});
     EXPECT_THAT(session.tool.build().nodes, ElementsAre(QPointF(49.5, 10), QPointF(10, 30), QPointF(90, 30), QPointF(20, 80), QPointF(80, 80)));
-    EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {1, 3}, {2, 4}}));
+    EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {0, 2}, {1, 3}, {2, 4}})) << "closed at the axis";
     EXPECT_TRUE(session.tool.deleteSelection());
-    EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {2, 3}}));
+    EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {0, 2}, {2, 3}}));
+    session.drag({49.5, 10}, {{70, 20}});
+    EXPECT_EQ(session.tool.build().nodes[0], QPointF(50, 20)) << "stays on the axis";
 }
 
 TEST(CageBuilder, ClosesTheMirroredOutlineToo) {
@@ -117,8 +126,16 @@ TEST(CageBuilder, DeletesAndFillsPoints) {
     EXPECT_THAT(session.cage().breakpoints(), ElementsAre(2, 4));
     EXPECT_THAT(session.cage().handleIds(), ElementsAre(0, 1, 3, 4, 6, 7));
     EXPECT_THAT(session.tool.selectedPoints(), IsEmpty());
+    EXPECT_TRUE(session.isRing());
 
-    session.selectPoints({1, 4});
+    session.selectPoints({1, 2});
+    session.tool.setFillCount(2);
+    session.tool.fillPoints();
+    EXPECT_EQ(session.cage().pointCount(), 8);
+    EXPECT_TRUE(session.isRing());
+    session.commands.undo();
+
+    session.selectPoints({1, 4});  // no line joins them
     session.tool.setFillCount(3);
     session.tool.fillPoints();
     EXPECT_EQ(session.cage().pointCount(), 9);
@@ -138,6 +155,37 @@ TEST(CageBuilder, EditsAShapeAndKeepsItsHandles) {
     EXPECT_EQ(session.cage().controlPoints()[0], QPointF(10, 10));
     EXPECT_THAT(session.cage().handleIds(), ElementsAre(0, 1, 2, 3));
     EXPECT_FALSE(session.cages.editingLayerId());
+}
+
+TEST(CageBuilder, EditsAPosedCageAtRest) {
+    CageSession session;
+    const std::vector<QPointF> pose{{5, 0}, {5, 0}, {0, 9}, {0, 0}};
+    session.cages.setCageDeltas("cage", pose);
+    const Cage before = session.cage();
+    session.tool.startEditing();
+    EXPECT_FALSE(session.liveRig.hold.expired()) << "shows the drawing at rest";
+    session.tool.commitBuild();
+    EXPECT_TRUE(session.liveRig.hold.expired());
+    EXPECT_EQ(session.cage(), before);
+    EXPECT_EQ(session.steps(), 0u);
+
+    session.tool.startEditing();
+    session.drag({20, 20}, {{18, 18}});
+    session.tool.commitBuild();
+    EXPECT_EQ(session.cage().controlPoints()[0], QPointF(18, 18));
+    EXPECT_EQ(session.cage().controlPoints()[1], QPointF(80, 20));
+    for (std::size_t i = 0; i < pose.size(); ++i) {
+        const QPointF away = session.cage().controlDeltas()[i] - pose[i];
+        EXPECT_LT(std::hypot(away.x(), away.y()), 0.5) << i;
+    }
+}
+
+TEST(CageBuilder, HandsTheNamesOfItsPointsToANewOutline) {
+    CageSession session;
+    session.tool.startNew();
+    session.chain({{82, 78}, {50, 90}, {22, 82}, {19, 23}, {78, 18}, {82, 78}});
+    session.tool.commitBuild();
+    EXPECT_THAT(session.cage().handleIds(), ElementsAre(2, 4, 3, 0, 1));
 }
 
 TEST(CageSection, LeadsThroughABuild) {

@@ -53,7 +53,11 @@ void paintGatheredLayers(QPainter& painter, EditorContext& context, const std::v
     GizmoPainter gizmos(painter);
     QColor fill = gizmos.tokens().hitColor;
     fill.setAlphaF(float(gizmos.tokens().fillAlpha));
-    for (const QPainterPath& outline : layerOutlines(context.document, layers)) {
+    for (const int id : layers) {
+        const LayerNode* const layer = context.document.layers.layerNodeById(id);
+        const QPainterPath* const shown = layer ? layer->outline() : nullptr;
+        if (!shown) continue;
+        const QPainterPath outline = shown->translated(context.document.layers.looks().offsetOf(id).value());
         painter.fillPath(outline, fill);
         if (band > 0) painter.strokePath(outline, QPen(fill, 2 * band, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
         gizmos.stroke(outline, {.color = gizmos.tokens().hitColor});

@@ -15,7 +15,7 @@ namespace {
 struct NoFitter final : CageFitter {
     void prepare(const Cage&) override {}
     std::optional<std::vector<float>> deform(const Cage&, std::span<const QPointF>) override { return std::nullopt; }
-    std::optional<Fit> fit(const Cage&, std::span<const float>) override { return std::nullopt; }
+    std::optional<Fit> fit(const Cage&, std::span<const float>, std::span<const QPointF>) override { return std::nullopt; }
 };
 
 struct Head : TestEditingSession {

@@ -20,7 +20,8 @@ QByteArray readFile(const QString& path) {
 
 void writeFileReplacing(const QString& path, QByteArrayView bytes) {
     QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(bytes.data(), bytes.size()) != bytes.size() || !file.commit())
+    // The toolkit takes a file as written though what it held back found no room.
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) || file.write(bytes.data(), bytes.size()) != bytes.size() || !file.commit())
         throw FileError(QStringLiteral("write"), path, file.errorString());
 }
 

@@ -57,12 +57,12 @@ TEST(Files, AFailedWriteSaysWhyAndLeavesNothing) {
 }
 
 // Ends the process: with 3 when writing beyond the size limit, which fails as a full disk does, is reported.
-[[noreturn]] void writeOnFullDisk(const QString& path) {
+[[noreturn]] void writeOnFullDisk(const QString& path, int size) {
     std::signal(SIGXFSZ, SIG_IGN);
     const rlimit limit{1000, 1000};
     ::setrlimit(RLIMIT_FSIZE, &limit);
     try {
-        writeFileReplacing(path, QByteArray(100000, 'x'));
+        writeFileReplacing(path, QByteArray(size, 'x'));
     } catch (const FileError&) {
         ::_exit(3);
     }
@@ -73,7 +73,7 @@ TEST(Files, AFullDiskKeepsTheOldBytes) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("face.qilproject");
     writeFileReplacing(path, "old");
-    EXPECT_EXIT(writeOnFullDisk(path), testing::ExitedWithCode(3), "");
+    for (const int size : {2000, 100000}) EXPECT_EXIT(writeOnFullDisk(path, size), testing::ExitedWithCode(3), "") << size;
     EXPECT_EQ(readFile(path), "old");
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("face.qilproject"));
 }

@@ -9,8 +9,11 @@
 #include "app/base/log.h"
 #include "app/engine/bindings/engine_bindings.h"
 #include "app/l10n/service/locale_service.h"
+#include "app/l10n/settings_messages.h"
 #include "app/notices/background_task_tracker.h"
+#include "app/notices/notice_centre.h"
 #include "app/notices/status_line.h"
+#include "app/settings/database/app_database.h"
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/theme/theme_service.h"
 #include "app/shell/about/client_identity.h"
@@ -147,6 +150,8 @@ Task<> attachEditorScreen(AppSession& app) {
     new FileDropService(app.host.messenger(), documents, root.get());
     app.host.setRootWidget(platform::AppHost::kMainView, root.release());
     documents.autosaves().start();
+    if (all.get<AppDatabase>().isTemporary())
+        all.get<NoticeCentre>().showNotice({.message = settingsMessages().theSettingsCantBeKept(), .level = AppNoticeKind::warning});
     for (const Domain* domain : kDomains)
         if (domain->start) app.domains.push_back(domain->start(all));
     co_return;

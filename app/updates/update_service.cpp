@@ -45,7 +45,7 @@ bool rebuild(const QString& installed, const QString& delta, const QString& sha2
     const std::optional<RebuiltPackage> package = applyZipDelta(base, changes);
     if (!package || QString::fromLatin1(package->sha256) != sha256) return false;
     QSaveFile file(path);
-    bool isWritten = file.open(QIODevice::WriteOnly);
+    bool isWritten = file.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
     for (const QByteArrayView piece : package->pieces) isWritten = isWritten && file.write(piece.data(), piece.size()) == piece.size();
     if (!isWritten || !file.commit()) throw FileError(QStringLiteral("write"), path, file.errorString());
     return true;
@@ -204,7 +204,7 @@ Task<QString> UpdateService::downloadArtifact(UpdateArtifact artifact, Progress 
     platform::Sha256 hash;
     qint64 received = 0;
     QSaveFile file(path);  // takes the name when it is checked: another studio may be fetching the same
-    if (!file.open(QIODevice::WriteOnly)) throw FileError(QStringLiteral("write"), path, file.errorString());
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) throw FileError(QStringLiteral("write"), path, file.errorString());
     while (received <= artifact.sizeBytes) {  // more than was announced is refused unread
         const QByteArray piece = co_await answer->next();
         if (piece.isEmpty()) break;

@@ -60,7 +60,7 @@ void writePackage(const QString& path, const std::map<QString, FileKind>& kinds)
             xml.writeEndElement();
         }
         xml.writeEndDocument();
-        if (!xml.hasError() && file.commit()) return;
+        if (!xml.hasError() && file.flush() && file.commit()) return;
     }
     throw std::runtime_error(QStringLiteral("%1: %2").arg(path, file.errorString()).toStdString());
 }

@@ -22,8 +22,9 @@ QJsonObject readKeys(const QString& path) {
 
 void writeKeys(const QString& path, const QJsonObject& keys) {
     QDir().mkpath(QFileInfo(path).path());
+    const QByteArray text = QJsonDocument(keys).toJson();
     QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(QJsonDocument(keys).toJson()) < 0 || !file.commit()) {
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) || file.write(text) != text.size() || !file.commit()) {
         throw std::runtime_error(QStringLiteral("%1: %2").arg(path, file.errorString()).toStdString());
     }
 }

@@ -224,6 +224,7 @@ void PhysicsNodeTool::paintCagePoints(GizmoPainter& gizmos, int layer) const {
     std::vector<QPointF> points;
     for (const Cage* cage : session_.document.part<MeshStore>().cagesOfLayer(layer))
         for (const QPointF point : cagePointPositions(session_.liveRig, *cage)) points.push_back(placement.toDocument(point));
+    gizmos.makeRoom(points);
     const auto faint = gizmos.faint(editor_.isBinding() ? style.handleBindingAlpha : style.handleAlpha);
     gizmos.roundHandles(points, {.color = style.handleColor, .radius = style.handleRadius});
 }

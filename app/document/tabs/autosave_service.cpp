@@ -62,12 +62,21 @@ Task<int> AutosaveService::runOnce() {
 }
 
 Task<bool> AutosaveService::autosaveIfNeeded(EditorSession& session) {
+    const WeakGuard alive = guard_.watch(), isOpen = session.watch();
+    bool isWritten = false;
+    QString error;
     try {
-        if (isDue(session)) co_return co_await inputs_.saver.autosaveDocument(session);
+        if (!isDue(session)) co_return false;
+        isWritten = co_await inputs_.saver.autosaveDocument(session);
     } catch (...) {
         logCurrentError("AutosaveService");
+        error = currentErrorText();
     }
-    co_return false;
+    if (!alive || !isOpen) co_return isWritten;
+    const QString project = session.context().document.part<DocumentFileState>().path();
+    if (error.isEmpty()) failing_.erase(project);
+    else if (failing_.insert(project).second && inputs_.tellFailure) inputs_.tellFailure(error);
+    co_return isWritten;
 }
 
 }  // namespace quillo

@@ -1,7 +1,10 @@
 #pragma once
 
 #include <functional>
+#include <set>
 #include <vector>
+
+#include <QString>
 
 #include "app/base/lifetime_guard.h"
 #include "app/base/subscription.h"
@@ -22,6 +25,7 @@ public:
         const PreferencesStore& preferences;
         std::function<std::vector<EditorSession*>()> sessions;  // the open documents
         std::function<bool()> isPaused{};
+        std::function<void(const QString& error)> tellFailure{};  // once, until it works again
     };
     explicit AutosaveService(Inputs inputs);
 
@@ -30,7 +34,7 @@ public:
 
     /// Gives the number of documents written.
     Task<int> runOnce();
-    /// Not while the document is on its way, or held by the pointer. False also when writing failed, which is logged.
+    /// Not while the document is on its way, or held by the pointer. False also when writing failed, which is told.
     Task<bool> autosaveIfNeeded(EditorSession& session);
 
 private:
@@ -40,6 +44,7 @@ private:
     IntervalTimer timer_;
     int minutes_ = 0;  // 0: it rests
     bool isRunning_ = false;
+    std::set<QString> failing_;  // projects that couldn't be written the last time
     LifetimeGuard guard_;
     Subscription settings_;
 };

@@ -76,6 +76,8 @@ AppDatabase::AppDatabase(const QString& path) {
 
 AppDatabase::~AppDatabase() = default;
 
+bool AppDatabase::isTemporary() const { return QByteArray(sqlite3_db_filename(connection_.get(), "main")).isEmpty(); }
+
 void AppDatabase::execute(const QByteArray& statement, const QVariantList& parameters) {
     if (!parameters.isEmpty()) {
         select(statement, parameters);
@@ -136,9 +138,7 @@ bool putAside(const QString& path, const QString& aside) {
     return QFile::rename(path, aside);
 }
 
-}  // namespace
-
-std::unique_ptr<AppDatabase> openAppDatabase() {
+std::unique_ptr<AppDatabase> openKeptDatabase() {
     const QString path = appDataFilePath(QStringLiteral("app.db"));
     const QString folder = QFileInfo(path).path();
     if (!QDir().mkpath(folder)) throw DatabaseError("could not create the folder " + folder.toStdString());
@@ -152,6 +152,17 @@ std::unique_ptr<AppDatabase> openAppDatabase() {
                                    .arg(path, QString::fromUtf8(error.what()), aside));
     }
     return std::make_unique<AppDatabase>(path);
+}
+
+}  // namespace
+
+std::unique_ptr<AppDatabase> openAppDatabase() {
+    try {
+        return openKeptDatabase();
+    } catch (const DatabaseError& error) {
+        logLine("AppDatabase", QStringLiteral("not opened (%1); the settings are the default ones").arg(QString::fromUtf8(error.what())));
+        return std::make_unique<AppDatabase>(QStringLiteral(":memory:"));
+    }
 }
 
 }  // namespace quillo

@@ -34,6 +34,9 @@ public:
     explicit AppDatabase(const QString& path);
     ~AppDatabase();
 
+    /// Nothing in it outlasts the app.
+    bool isTemporary() const;
+
     /// Runs one statement, its "?" filled in order. Without parameters the text may hold several.
     void execute(const QByteArray& statement, const QVariantList& parameters = {});
     QList<DatabaseRow> select(const QByteArray& statement, const QVariantList& parameters = {});
@@ -52,7 +55,8 @@ private:
 };
 
 /// Opens app.db in the app's data folder, which is made when missing. A damaged file is put aside as
-/// "app.db.damaged-<time>", which is logged, and a new one takes its place.
+/// "app.db.damaged-<time>", which is logged, and a new one takes its place. Where there can't be one, on a full disk for
+/// instance, a temporary one serves.
 std::unique_ptr<AppDatabase> openAppDatabase();
 
 }  // namespace quillo

@@ -77,6 +77,14 @@ TEST_F(AppDatabaseFile, otherVersions) {
     EXPECT_THROW(AppDatabase{path}, DatabaseError);
 }
 
+TEST_F(AppDatabaseFile, withoutAPlaceForTheFileATemporaryOneServes) {
+    writeFileReplacing(folder.filePath("vantor"), "in the way");
+    qputenv("APPDATA", folder.path().toUtf8());
+    const auto database = openAppDatabase();
+    EXPECT_TRUE(database->isTemporary());
+    EXPECT_TRUE(database->select("select * from preferences").isEmpty());
+}
+
 TEST_F(AppDatabaseFile, aDamagedFileIsPutAsideForANewOne) {
     qputenv("APPDATA", folder.path().toUtf8());
     const QDir data(folder.filePath("vantor"));

@@ -18,6 +18,7 @@ constexpr LibraryNotice kLibraries[] = {
     {"OpenSSL", "openssl"},
     {"Qt", "qt"},
     {"QCoro", "qcoro"},
+    {"cpp-httplib", "cpp-httplib"},
     {"Geist", "geist"},
     {"Lucide", "lucide"},
 };

@@ -13,6 +13,7 @@
 #include "app/document/project/file_names.h"
 #include "app/document/saving/project_saver.h"
 #include "app/l10n/common_messages.h"
+#include "app/l10n/document_messages.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/mesh/mesh_notices.h"
@@ -37,7 +38,11 @@ TabManager::TabManager(const Inputs& inputs)
       autosaves_({.saver = inputs.saver,
                   .preferences = inputs.preferences,
                   .sessions = [this] { return sessions(); },
-                  .isPaused = [&tasks = inputs.tasks] { return !tasks.tasks().empty(); }}),
+                  .isPaused = [&tasks = inputs.tasks] { return !tasks.tasks().empty(); },
+                  .tellFailure =
+                      [&notices = inputs.notices](const QString& error) {
+                          notices.showNotice({.message = documentMessages().autosaveFailedError(error), .level = AppNoticeKind::warning});
+                      }}),
       resolutions_(
           {.loader = inputs.loader, .preferences = inputs.preferences, .sessions = [this] { return sessions(); }}) {
     addTab();

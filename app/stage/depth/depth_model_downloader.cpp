@@ -80,6 +80,7 @@ Task<> DepthModelDownloader::fetch(DepthEncoder encoder, QString target) {
     const WeakGuard alive = guard_.watch();
     const DepthModelInfo& model = depthModelOf(encoder);
     const QUrl url = depthModelUrl(encoder);
+    if (url.isEmpty()) refuse(wayToDepth(encoder));
     QNetworkAccessManager network;
     PartFile part(target + QStringLiteral(".part"));
     const std::unique_ptr<QNetworkReply> reply(network.get(QNetworkRequest(url)));

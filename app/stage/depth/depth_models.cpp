@@ -75,7 +75,14 @@ bool isDistrustedDepthModelFile(const QString& path) { return distrusted().conta
 QUrl depthModelUrl(DepthEncoder encoder) {
     const QString base = qEnvironmentVariableIsSet("VANTOR_MODEL_BASE_URL") ? qEnvironmentVariable("VANTOR_MODEL_BASE_URL")
                                                                             : QStringLiteral(QUILLO_DEPTH_MODEL_URL);
-    return QUrl(base + u'/' + depthModelOf(encoder).fileName);
+    return base.isEmpty() ? QUrl() : QUrl(base + u'/' + depthModelOf(encoder).fileName);
+}
+
+QString wayToDepth(DepthEncoder encoder) {
+    const StageMessages say = stageMessages();
+    if (!downloadedDepthEncoders().empty()) return say.lightNeedsDepthPrecompute();
+    if (!depthModelUrl(encoder).isEmpty()) return say.lightNeedsDepthFetch();
+    return say.lightNeedsDepthFile(depthModelOf(encoder).fileName, QDir::toNativeSeparators(depthModelSearchDirs().front()));
 }
 
 Task<std::unique_ptr<DepthModelHandle>> openDepthModel(const EngineBindings& engine, QString path) {

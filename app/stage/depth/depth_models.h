@@ -41,7 +41,10 @@ void distrustDepthModelFile(const QString& path);
 void trustDepthModelFile(const QString& path);
 bool isDistrustedDepthModelFile(const QString& path);
 
+/// Empty when no address is built in.
 QUrl depthModelUrl(DepthEncoder encoder);
+/// How the artist gets to a drawing that light can fall on.
+QString wayToDepth(DepthEncoder encoder);
 
 /// A loaded model.
 class DepthModelHandle {

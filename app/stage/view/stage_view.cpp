@@ -208,7 +208,7 @@ void StageView::paintGL() {
         painter.endNativePainting();
     }
     if (place_ == Place::dock) {
-        QColor frame = theme.colors.warning;
+        QColor frame = theme.colors.stageFrame;
         frame.setAlphaF(0.5f);
         painter.setPen(frame);
         painter.drawRect(QRectF(area.toRect()).adjusted(-0.5, -0.5, 0.5, 0.5));

@@ -73,6 +73,11 @@ void fillTriangles(QPainter& painter, const LiveMeshRecord& mesh, const std::vec
     painter.setRenderHint(QPainter::Antialiasing);
 }
 
+void paintSelectedPoint(GizmoPainter& gizmos, QPointF place, bool isBreakpoint) {
+    const GizmoPainter::Handle handle{.selected = true, .active = appThemeTokens().colors.canvasCageSelected};
+    isBreakpoint ? gizmos.squareHandle(place, handle) : gizmos.roundHandle(place, handle);
+}
+
 }  // namespace
 
 /// Points and lines as they are painted, in the document.
@@ -84,17 +89,16 @@ struct CageBuilderTool::Net {
 };
 
 void CageBuilderTool::paintNet(GizmoPainter& gizmos, const Net& net) const {
-    gizmos.stroke(cageCurves(net.points, net.edges, net.breakpoints));
+    const ThemeColors& colors = appThemeTokens().colors;
+    gizmos.stroke(cageCurves(net.points, net.edges, net.breakpoints), {.color = colors.canvasCage});
+    gizmos.makeRoom(net.points);
     std::vector<QPointF> corners, others;
     for (std::size_t i = 0; i < net.points.size(); ++i)
         if (!net.selected.contains(int(i))) (net.breakpoints.contains(int(i)) ? corners : others).push_back(net.points[i]);
-    gizmos.squareHandles(corners, {});
-    gizmos.roundHandles(others, {});
-    for (const int i : net.selected) {
-        if (i < 0 || i >= int(net.points.size())) continue;
-        const QPointF place = net.points[std::size_t(i)];
-        net.breakpoints.contains(i) ? gizmos.squareHandle(place, {.selected = true}) : gizmos.roundHandle(place, {.selected = true});
-    }
+    gizmos.squareHandles(corners, {.color = colors.canvasCageHighlight});
+    gizmos.roundHandles(others, {.color = colors.canvasCageHighlight});
+    for (const int i : net.selected)
+        if (i >= 0 && i < int(net.points.size())) paintSelectedPoint(gizmos, net.points[std::size_t(i)], net.breakpoints.contains(i));
 }
 
 void CageBuilderTool::paint(QPainter& painter) {
@@ -157,8 +161,7 @@ void CageBuilderTool::paintSelectedPoints(GizmoPainter& gizmos) const {
         for (const CageNodeRef& ref : context_.document.selection.cagePoints()) {
             if (ref.layerId != cage->layerId() || ref.pointIndex < 0 || ref.pointIndex >= cage->pointCount()) continue;
             const QPointF place = placement.toDocument(cagePointPosition(context_.liveRig, *cage, ref.pointIndex));
-            cage->breakpoints().contains(ref.pointIndex) ? gizmos.squareHandle(place, {.selected = true})
-                                                         : gizmos.roundHandle(place, {.selected = true});
+            paintSelectedPoint(gizmos, place, cage->breakpoints().contains(ref.pointIndex));
         }
     }
 }

@@ -76,7 +76,7 @@ View CageSection::buildRows() {
                                      {.label = say.editCage(), .onTap = [this] { tool_.startEditing(); }},
                                      {.label = say.deleteCage(), .onTap = [this] { tool_.deleteCage(); }}});
                    }),
-                   hintRow(this, hintForBending(session_))});
+                   hintRow(this, hasLayer ? hintForBending(session_) : say.selectALayerToGiveItACage())});
 }
 
 View CageSection::outlineRows() {

@@ -40,6 +40,25 @@ void forPlacesInSight(std::span<const QPointF> centres, const QTransform& view, 
     }
 }
 
+/// How far apart neighbours usually are. Points follow their neighbours closely, so that some and those around them tell.
+double usualDistance(std::span<const QPointF> points) {
+    constexpr std::ptrdiff_t kSamples = 64, kAround = 256;
+    const std::ptrdiff_t count = std::ssize(points), samples = std::min(count, kSamples);
+    std::vector<double> nearest;
+    for (std::ptrdiff_t sample = 0; sample < samples; ++sample) {
+        const std::ptrdiff_t i = sample * count / samples;
+        double least = 1e18;
+        for (std::ptrdiff_t j = std::max(i - kAround, std::ptrdiff_t(0)); j < std::min(i + kAround, count); ++j) {
+            const QPointF way = points[std::size_t(j)] - points[std::size_t(i)];
+            if (j != i) least = std::min(least, QPointF::dotProduct(way, way));
+        }
+        nearest.push_back(least);
+    }
+    const auto usual = nearest.begin() + samples / 3;
+    std::nth_element(nearest.begin(), usual, nearest.end());
+    return std::sqrt(*usual);
+}
+
 /// The largest axis scale of a view; 1 for one that shows nothing.
 double zoomOf(const QTransform& view) {
     const double zoom = std::max(std::hypot(view.m11(), view.m12()), std::hypot(view.m21(), view.m22()));
@@ -84,6 +103,16 @@ void GizmoPainter::lines(std::span<const QLineF> lines, Line line) {
 }
 
 // ---- Handles ----
+
+void GizmoPainter::makeRoom(std::span<const QPointF> centres) {
+    constexpr double kSmallest = 3;
+    if (centres.size() > 1) largestHandle_ = std::max(kSmallest, 0.75 * zoom_ * usualDistance(centres));
+}
+
+QColor GizmoPainter::colorOf(const Handle& handle) const {
+    const QColor& own = handle.selected ? handle.active : handle.color;
+    return own.isValid() ? own : handle.selected ? tokens_.activeColor : tokens_.handleColor;
+}
 
 /// One handle, in the middle of a square of `side` pixels. Kept from frame to frame, on the graphics card too.
 QPixmap GizmoPainter::pictureOf(Shape shape, double size, int side, const QColor& fill) const {
@@ -130,25 +159,23 @@ void GizmoPainter::stamp(Shape shape, std::span<const QPointF> centres, double s
 }
 
 void GizmoPainter::roundHandles(std::span<const QPointF> centres, Handle handle) {
-    const double radius = (handle.radius > 0 ? handle.radius : tokens_.handleRadius) + (handle.selected ? tokens_.activeGrow : 0);
-    const QColor rest = handle.color.isValid() ? handle.color : tokens_.handleColor;
-    stamp(Shape::Round, centres, 2 * radius, handle.selected ? tokens_.activeColor : rest);
+    const double radius = std::min(handle.radius > 0 ? handle.radius : tokens_.handleRadius, largestHandle_ / 2) +
+                          (handle.selected ? tokens_.activeGrow : 0);
+    stamp(Shape::Round, centres, 2 * radius, colorOf(handle));
 }
 
 void GizmoPainter::squareHandles(std::span<const QPointF> centres, Handle handle) {
-    const double side = tokens_.squareSize + (handle.selected ? 2 * tokens_.activeGrow : 0);
-    const QColor rest = handle.color.isValid() ? handle.color : tokens_.handleColor;
-    stamp(Shape::Square, centres, side, handle.selected ? tokens_.activeColor : rest);
+    const double side = std::min(tokens_.squareSize, largestHandle_) + (handle.selected ? 2 * tokens_.activeGrow : 0);
+    stamp(Shape::Square, centres, side, colorOf(handle));
 }
 
 void GizmoPainter::ringHandle(QPointF centre, Handle handle) {
     const double radius = tokens_.ringRadius + (handle.selected ? tokens_.activeGrow : 0);
-    const QColor rest = handle.color.isValid() ? handle.color : tokens_.handleColor;
     painter_.setBrush(Qt::NoBrush);
     const double rim = onScreen(tokens_.regular + radius), inner = onScreen(radius);
     painter_.setPen(QPen(tokens_.outlineColor, onScreen(tokens_.hairline)));
     painter_.drawEllipse(centre, rim, rim);
-    painter_.setPen(QPen(handle.selected ? tokens_.activeColor : rest, onScreen(tokens_.regular)));
+    painter_.setPen(QPen(colorOf(handle), onScreen(tokens_.regular)));
     painter_.drawEllipse(centre, inner, inner);
 }
 

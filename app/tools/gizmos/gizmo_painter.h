@@ -64,9 +64,14 @@ public:
 
     // ---- Handles ----
 
+    /// Those that are painted from now on shrink where these places are so close that they would touch each other: the
+    /// drawing stays in sight below them.
+    void makeRoom(std::span<const QPointF> centres);
+
     struct Handle {
         bool selected = false;
-        QColor color = {};  // at rest; the theme's handle colour
+        QColor color = {};   // at rest; the theme's handle colour
+        QColor active = {};  // when selected; the theme's active colour
         double radius = 0;  // the theme's
     };
     void roundHandle(QPointF centre, Handle handle) { roundHandles({&centre, 1}, handle); }
@@ -86,12 +91,14 @@ public:
 
 private:
     enum class Shape { Round, Square };
+    QColor colorOf(const Handle& handle) const;
     QPixmap pictureOf(Shape shape, double size, int side, const QColor& fill) const;
     void stamp(Shape shape, std::span<const QPointF> centres, double size, const QColor& fill);
 
     QPainter& painter_;
     const ThemeGizmo& tokens_;
     double zoom_;
+    double largestHandle_ = 1e9;  // pixels of the screen
 };
 
 }  // namespace quillo

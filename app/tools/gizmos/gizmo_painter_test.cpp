@@ -28,6 +28,24 @@ TEST(GizmoPainter, HandlesAreAsLargeAtEveryZoom) {
     EXPECT_THAT(widths, testing::Each(widths[0]));
 }
 
+TEST(GizmoPainter, HandlesOfCrowdedPointsLeaveTheDrawingInSight) {
+    const std::vector<QPointF> line = [] {
+        std::vector<QPointF> points;
+        for (int i = 0; i < 1600; ++i) points.emplace_back(i % 40 * 6 + 3, i / 40 * 6 + 3);
+        return points;
+    }();
+    QImage image(240, 240, QImage::Format_ARGB32_Premultiplied);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    GizmoPainter gizmos(painter);
+    gizmos.makeRoom(line);
+    gizmos.roundHandles(line, {});
+    for (int x = 0; x < 240; x += 6) {
+        EXPECT_GT(qAlpha(image.pixel(x + 3, 123)), 127) << x;  // every point is there
+        EXPECT_LT(qAlpha(image.pixel(x, 126)), 64) << x;
+    }
+}
+
 TEST(GizmoPainter, LeavesThePainterAsItWas) {
     QImage image(20, 20, QImage::Format_ARGB32_Premultiplied);
     QPainter painter(&image);

@@ -24,6 +24,8 @@ View LatticeSection::build() {
     const std::optional<int> layer = session_.document.selection.firstId();
     const bool hasCage = layer && cages.firstCageOfLayer(*layer);
     const CanvasMessages say = canvasMessages();
+    QString hint = hasCage ? hintForBending(session_) : say.selectALayerWithACageFirst();
+    if (hint.isEmpty() && !tool_.isDeforming()) hint = say.drawAroundThePartToBend();
     const auto size = [this](QString label, int value, auto set) {
         return stepperRow(this, {.label = std::move(label), .value = value, .min = WarpGrid::kFewest, .max = WarpGrid::kMost, .onChanged = set});
     };
@@ -46,7 +48,7 @@ View LatticeSection::build() {
                        .onChanged = [this](LatticeApplyMode mode) { tool_.setApplyMode(mode); }}),
                   size(say.rows(), tool_.rows(), [this](int rows) { tool_.setSize(rows, tool_.columns()); }),
                   size(say.cols(), tool_.columns(), [this](int columns) { tool_.setSize(tool_.rows(), columns); }),
-                  hintRow(this, hasCage ? hintForBending(session_) : say.selectALayerWithACageFirst()),
+                  hintRow(this, hint),
               }),
               .footer = when(tool_.isDeforming(),
                              [&] {

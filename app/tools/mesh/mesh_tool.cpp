@@ -151,6 +151,7 @@ void MeshTool::paint(QPainter& painter) {
         handles_[i] = origin + double(vertices[2 * i]) * right + double(vertices[2 * i + 1]) * down;
 
     GizmoPainter gizmos(painter);
+    gizmos.makeRoom(handles_);
     const double radius = gizmos.tokens().tangentRadius;
     gizmos.roundHandles(handles_, {.color = mode_ == MeshToolMode::rest ? gizmos.tokens().handleColor : gizmos.tokens().lineColor,
                                    .radius = radius});

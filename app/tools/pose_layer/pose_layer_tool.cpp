@@ -51,17 +51,34 @@ void PoseLayerTool::paint(QPainter& painter) {
 
 void paintGatheredLayers(QPainter& painter, EditorContext& context, const std::vector<int>& layers, double band) {
     GizmoPainter gizmos(painter);
-    QColor fill = gizmos.tokens().hitColor;
-    fill.setAlphaF(float(gizmos.tokens().fillAlpha));
+    const QColor& color = gizmos.tokens().hitColor;
+    std::vector<QPainterPath> outlines;
     for (const int id : layers) {
         const LayerNode* const layer = context.document.layers.layerNodeById(id);
         const QPainterPath* const shown = layer ? layer->outline() : nullptr;
-        if (!shown) continue;
-        const QPainterPath outline = shown->translated(context.document.layers.looks().offsetOf(id).value());
-        painter.fillPath(outline, fill);
-        if (band > 0) painter.strokePath(outline, QPen(fill, 2 * band, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-        gizmos.stroke(outline, {.color = gizmos.tokens().hitColor});
+        if (shown) outlines.push_back(shown->translated(context.document.layers.looks().offsetOf(id).value()));
     }
+
+    // One wash for all: where many layers overlap, the drawing stays in sight.
+    constexpr double kCoarse = 0.5;  // its edges lie under the outlines
+    const QTransform view = painter.worldTransform();
+    const QSize window = painter.window().size();
+    QImage wash(window * kCoarse, QImage::Format_ARGB32_Premultiplied);
+    wash.fill(Qt::transparent);
+    QPainter on(&wash);
+    on.setWorldTransform(view * QTransform::fromScale(kCoarse, kCoarse));
+    for (const QPainterPath& outline : outlines) {
+        on.fillPath(outline, color);
+        if (band > 0) on.strokePath(outline, QPen(color, 2 * band, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    }
+    on.end();
+    {
+        const auto faint = gizmos.faint(gizmos.tokens().fillAlpha);
+        painter.setWorldTransform(QTransform());
+        painter.drawImage(QRectF(QPointF(), window), wash);
+        painter.setWorldTransform(view);
+    }
+    for (const QPainterPath& outline : outlines) gizmos.stroke(outline, {.color = color});
 }
 
 }  // namespace quillo

@@ -217,13 +217,15 @@ void CanvasRulers::paintRuler(QPainter& painter, Qt::Orientation direction) cons
     TextStyle style = TextStyleSet(theme).styleFor(theme.colors.textMuted, 9);
     const QFont font = style.font();
     painter.setFont(font);
-    const double text = QFontMetricsF(font).height();
+    const QFontMetricsF metrics(font);
+    const double text = metrics.height();
     std::vector<QLineF> minor, major;
     for (const RulerTick& tick : ticks) {
         const double at = std::round(tick.position);
         const double from = tick.label.isEmpty() ? 0.72 * edge : std::min(text + 4, 0.6 * edge);
         (tick.label.isEmpty() ? minor : major).push_back(isLevel ? QLineF(at, from, at, edge) : QLineF(from, at, edge, at));
-        if (tick.label.isEmpty()) continue;
+        const double half = metrics.horizontalAdvance(tick.label) / 2;
+        if (tick.label.isEmpty() || at < half || at > length - half) continue;
         painter.setPen(style.color);
         const QRectF room(-kClickDistance * 10, 0, kClickDistance * 20, text);
         painter.save();

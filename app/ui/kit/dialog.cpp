@@ -29,7 +29,7 @@ void KSheetDialog::setProps(Props next) {
 
     View content = column({.padding = around}, {std::move(next.content).expand()});
     if (!sheet_) content = std::move(content).width(width);
-    if (next.contentHeight) content = std::move(content).height(*next.contentHeight + sides.top() + sides.bottom());
+    if (next.contentHeight) content = std::move(content).height(*next.contentHeight + sides.top() + sides.bottom()).minHeight(0);
     View actions;
     if (!next.actions.empty() && sheet_) {
         actions = column({.gap = spacing.md, .padding = {spacing.lg, spacing.md, spacing.lg, spacing.sm}},

@@ -66,13 +66,13 @@ TextStyle TextStyleSet::styleFor(const QColor& color, double size, std::optional
 }
 
 TextStyle TextStyleSet::titleBold() const {
-    return styleFor(theme_.colors.textPrimary, theme_.typography.titleSize, 700);
+    return styleFor(theme_.colors.textHeading, theme_.typography.titleSize, 700);
 }
 TextStyle TextStyleSet::dialogTitle() const {
-    return styleFor(theme_.colors.textPrimary, theme_.typography.titleSize * 1.5, 700);
+    return styleFor(theme_.colors.textHeading, theme_.typography.titleSize * 1.5, 700);
 }
 TextStyle TextStyleSet::largeTitle() const {
-    return styleFor(theme_.colors.textPrimary, theme_.typography.titleSize * 2, 700);
+    return styleFor(theme_.colors.textHeading, theme_.typography.titleSize * 2, 700);
 }
 TextStyle TextStyleSet::bodyPrimary() const { return styleFor(theme_.colors.textPrimary, theme_.typography.bodySize); }
 TextStyle TextStyleSet::bodySecondary() const {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include <QAbstractScrollArea>
 #include <QVarLengthArray>
 
 namespace quillo {
@@ -23,7 +24,7 @@ struct Span {
 using Spans = QVarLengthArray<Span, 32>;
 
 Span spanOf(int hint, int minimum, int maximum, int fixed, int atLeast, int atMost) {
-    if (fixed >= 0) return {fixed, fixed, fixed};
+    if (fixed >= 0) return {fixed, atLeast >= 0 ? std::min(fixed, atLeast) : fixed, fixed};
     if (atLeast >= 0) minimum = atLeast;
     if (atMost >= 0) maximum = std::min(maximum, atMost);
     maximum = std::max(maximum, minimum);
@@ -46,6 +47,10 @@ Span heightOf(const ChildViews::Item& item, int width) {
     int minimum = 0;
     if (width >= 0 && widget.hasHeightForWidth()) {
         minimum = hint = std::max(0, widget.heightForWidth(width));
+        if (const auto* const content = dynamic_cast<const FlexLayout*>(widget.layout()))
+            minimum = std::min(hint, content->minimumHeightForWidth(width));
+        else if (qobject_cast<const QAbstractScrollArea*>(&widget))
+            minimum = 0;
     } else {
         const bool shrinks = widget.sizePolicy().verticalPolicy() & QSizePolicy::ShrinkFlag;
         minimum = shrinks ? widget.minimumSizeHint().height() : hint;
@@ -154,7 +159,7 @@ void FlexLayout::setChildren(Views children) {
 
 void FlexLayout::invalidate() {
     measures_.reset();
-    heightWidth_ = -1;
+    heights_ = {};
     QLayout::invalidate();
 }
 
@@ -207,28 +212,25 @@ Spans widthsFor(const std::vector<ChildViews::Item>& items, int room) {
 
 }  // namespace
 
-int FlexLayout::heightForWidth(int width) const {
-    if (heightWidth_ == width) return height_;
+const FlexLayout::Heights& FlexLayout::heightsFor(int width) const {
+    if (heights_.width == width) return heights_;
     const auto& items = children_.items();
     const QSize padding = paddingSize();
     const int room = std::max(0, width - padding.width());
-    const int gap = qRound(arrangement_.gap);
-    int height = 0;
-    if (arrangement_.direction == Direction::Row) {
-        const Spans widths = widthsFor(items, room - gap * std::max(0, int(items.size()) - 1));
-        for (std::size_t i = 0; i < items.size(); ++i) {
-            height = std::max(height, heightOf(items[i], widths[qsizetype(i)].size).hint);
-        }
-    } else {
-        for (std::size_t i = 0; i < items.size(); ++i) {
-            const Align align = across(items[i], arrangement_);
-            const int part = heightOf(items[i], placeIn(room, widthOf(items[i]), align).size).hint;
-            height =
-                arrangement_.direction == Direction::Stack ? std::max(height, part) : height + part + (i > 0 ? gap : 0);
-        }
+    const int gaps = qRound(arrangement_.gap) * std::max(0, int(items.size()) - 1);
+    const bool isRow = arrangement_.direction == Direction::Row, isColumn = arrangement_.direction == Direction::Column;
+    const Spans widths = isRow ? widthsFor(items, room - gaps) : Spans();
+    Heights heights{.width = width};
+    for (std::size_t i = 0; i < items.size(); ++i) {
+        const int own = isRow ? widths[qsizetype(i)].size : placeIn(room, widthOf(items[i]), across(items[i], arrangement_)).size;
+        const Span part = heightOf(items[i], own);
+        heights.hint = isColumn ? heights.hint + part.hint : std::max(heights.hint, part.hint);
+        heights.minimum = isColumn ? heights.minimum + part.minimum : std::max(heights.minimum, part.minimum);
     }
-    heightWidth_ = width;
-    return height_ = height + padding.height();
+    const int around = padding.height() + (isColumn ? gaps : 0);
+    heights.hint += around;
+    heights.minimum += around;
+    return heights_ = heights;
 }
 
 void FlexLayout::setGeometry(const QRect& rect) {

@@ -52,8 +52,9 @@ public:
     QSize sizeHint() const override;
     QSize minimumSize() const override;
     bool hasHeightForWidth() const override;
-    int heightForWidth(int width) const override;
-    int minimumHeightForWidth(int width) const override { return heightForWidth(width); }
+    int heightForWidth(int width) const override { return heightsFor(width).hint; }
+    /// All lines of a text, but nothing of what scrolls.
+    int minimumHeightForWidth(int width) const override { return heightsFor(width).minimum; }
     void setGeometry(const QRect& rect) override;
     void invalidate() override;
 
@@ -69,14 +70,19 @@ private:
         QSize minimum;
         bool heightForWidth = false;
     };
+    struct Heights {
+        int width = -1;  // for which they were worked out
+        int hint = 0;
+        int minimum = 0;
+    };
     const Measures& measures() const;
+    const Heights& heightsFor(int width) const;
     QSize paddingSize() const;
 
     Arrangement arrangement_;
     ChildViews children_;
     mutable std::optional<Measures> measures_;
-    mutable int heightWidth_ = -1;  // the width for which `height_` was worked out
-    mutable int height_ = 0;
+    mutable Heights heights_;
 };
 
 }  // namespace quillo

@@ -25,6 +25,11 @@ public:
     static inline int made = 0;
 };
 
+class Paragraph : public Label {
+public:
+    explicit Paragraph(QWidget* parent) : Label(parent) { setWordWrap(true); }
+};
+
 /// Counts how often the pointer has left it.
 class Left : public Label {
 public:
@@ -160,6 +165,19 @@ TEST(Panel, limitsOfOneChildDontStarveAnother) {
     std::vector<int> widths;
     for (const auto* each : panel.findChildren<QLabel*>()) widths.push_back(each->width());
     EXPECT_THAT(widths, testing::ElementsAre(100, 25, 25));
+}
+
+TEST(Panel, whatScrollsGivesWayToWhatStandsBelow) {
+    TestPanel panel;
+    panel.describe = [](TestPanel&) {
+        return column({column({scrolling(label("long").height(900)).expand(), view<Paragraph>({"a message"})}).expand(),
+                       label("buttons").height(30)});
+    };
+    panel.resize(200, 200);
+    panel.show();
+    panel.turn();
+    for (const auto* each : panel.findChildren<QLabel*>())
+        if (each->text() != "long") EXPECT_LE(each->mapTo(&panel, QPoint(0, each->height())).y(), 200) << each->text().toStdString();
 }
 
 TEST(Panel, focusFollowsTheOrderOnScreen) {

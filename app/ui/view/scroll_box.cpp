@@ -60,6 +60,10 @@ public:
     }
 
     QSize sizeHint() const override { return content() ? content()->sizeHint() : QSize(0, 0); }
+    bool hasHeightForWidth() const override {
+        return axis_ == ScrollAxis::Vertical && content() && content()->hasHeightForWidth();
+    }
+    int heightForWidth(int width) const override { return content()->heightForWidth(width); }
     QSize minimumSizeHint() const override {
         if (!content()) return {0, 0};
         const QSize least = content()->minimumSizeHint();

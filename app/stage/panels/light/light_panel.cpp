@@ -124,7 +124,9 @@ View LightingPanel::build() {
     watch(with_.stage);
     watch(with_.scene);
     if (DepthStore* const store = lightStoreOf(with_.scene)) watch(*store);
+    watch(with_.models);
     const StageMessages say = stageMessages();
+    const ThemeTokens& theme = appThemeTokensOf(this);
     const StageLighting& lighting = with_.stage.lighting();
     std::vector<KNumberSlider::Props> rows;
     const auto add = [&](QString label, double StageLighting::*field, double min, double max, int places = 2) {
@@ -155,6 +157,11 @@ View LightingPanel::build() {
                                             next.enabled = on;
                                             stage.setLighting(next);
                                         }}),
+                   when(!hasRelief(with_.scene), [&] {
+                       return row({.padding = {theme.spacing.sm, 0, theme.spacing.sm, theme.spacing.xs}},
+                                  {view<KText>({.text = wayToDepth(DepthEncoder::vits), .style = &TextStyleSet::smallMuted, .maxLines = 0})
+                                       .expand()});
+                   }),
                    sliders(this, std::move(rows), lightShows(with_))});
 }
 

@@ -9,6 +9,7 @@
 #include "app/stage/scene/scene_file.h"
 #include "app/stage/service/stage_service.h"
 #include "app/tracker/drive/live_drive.h"
+#include "app/tracker/drive/tracker_drive_settings.h"
 #include "app/tracker/playback/mocap_controller.h"
 
 namespace quillo {
@@ -41,7 +42,7 @@ struct Troupe : ServicesForTests {
                 driven << name;
                 return std::nullopt;
             };
-        open[0]->context().part<MocapController>().setManualFrame({});
+        open[0]->context().part<MocapController>().setManualFrame({.blendShapes = {{"eyeLookOutRight", 1}}});
     }
 
     std::vector<std::unique_ptr<EditorController>> open;
@@ -90,6 +91,29 @@ TEST(StageScene, movesWithTheTrackedFace) {
     troupe.isVisible = false;
     troupe.perform();
     EXPECT_THAT(troupe.driven, ElementsAre());
+}
+
+TEST(StageScene, givesBackWhatIsNotDrivenAnyMore) {
+    Troupe troupe;
+    for (const StageDocument& document : troupe.documents()) troupe.scene.addDocument(document);
+    const auto isDriven = [&](int rig) { return troupe.open[rig]->context().part<LiveDriveTakers>().driven.head; };
+    auto& switches = troupe.open[0]->context().part<TrackerDriveSettings>();
+    troupe.perform();
+    EXPECT_FALSE(isDriven(0)) << "switched off";
+    for (const auto& editor : troupe.open) editor->context().part<TrackerDriveSettings>().setDrivesHead(true);
+    troupe.perform();
+    EXPECT_TRUE(isDriven(0) && isDriven(1));
+
+    troupe.scene.items()[1]->mocap = false;
+    troupe.scene.notifyListeners();
+    EXPECT_TRUE(isDriven(0));
+    EXPECT_FALSE(isDriven(1));
+    switches.setDrivesHead(false);
+    EXPECT_FALSE(isDriven(0));
+    switches.setDrivesHead(true);
+    EXPECT_TRUE(isDriven(0)) << "the face is still there";
+    troupe.open[0]->context().part<MocapController>().reset();
+    EXPECT_FALSE(isDriven(0));
 }
 
 TEST(StageScene, isKeptInAFile) {

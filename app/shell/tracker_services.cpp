@@ -10,6 +10,7 @@
 #include "app/engine/live/editor_ticker.h"
 #include "app/l10n/tracker_messages.h"
 #include "app/notices/status_line.h"
+#include "app/rig/poses/manual_head_pose.h"
 #include "app/settings/assets/asset_path.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
@@ -18,11 +19,12 @@
 #include "app/tracker/clip_receiver/clip_receiver_service.h"
 #include "app/tracker/drive/live_drive.h"
 #include "app/tracker/drive/tracker_drive_settings.h"
+#include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/edits/mocap_files.h"
 #include "app/tracker/face/face_mesh.h"
 #include "app/tracker/link/phone_link_service.h"
 #include "app/tracker/link/tracker_service.h"
-#include "app/tracker/panels/files/mocap_file_actions.h"
+#include "app/tracker/panels/keyframes/shown_mocap_keyframe.h"
 #include "app/tracker/playback/mocap_bridge.h"
 #include "app/tracker/playback/mocap_controller.h"
 
@@ -57,7 +59,7 @@ public:
     PhoneRelease(const PhoneLinkService& link, MocapController& mocap)
         : changes_(link.listen([&link, &mocap] {
               if (link.state() == PhoneLinkService::State::disconnected && mocap.mode() == MocapSourceMode::live)
-                  mocap.setManualFrame({});
+                  mocap.reset();
           })) {}
 
 private:
@@ -71,16 +73,40 @@ void loadFaceTopology() {
     runGuarded("face topology", [&] { setFaceTopology(FaceTopology(parseJson(readFile(path)))); });
 }
 
-/// Rigs that only performed are the artist's again.
+/// A face that is held ends with its workspace, a take that plays ends in Image, and the phone goes on. Rigs that only
+/// performed are the artist's again until another frame comes.
 void letGoOfRigs(ServiceLocator& services, AppMode left, AppMode entered) {
-    if (!isPerformingWorkspace(left) || isPerformingWorkspace(entered)) return;
-    for (EditorSession* session : services.get<TabManager>().sessions())
-        resetTrackerDrivenExpressions(session->context());
+    if (left == entered) return;
+    for (EditorSession* session : services.get<TabManager>().sessions()) {
+        session->context().part<ShownMocapKeyframe>().end();
+        auto& mocap = session->context().part<MocapController>();
+        const bool playsOn = mocap.isPlaying() && entered != AppMode::image;
+        if (mocap.mode() != MocapSourceMode::live && !playsOn) mocap.reset();
+        if (isPerformingWorkspace(left) && !isPerformingWorkspace(entered)) endLiveDrive(session->context());
+    }
 }
+
+/// A recording ends into its own document before that closes.
+void keepRecording(TrackerService& tracker, const MocapLibrary& library) {
+    if (tracker.recordsInto(library)) tracker.stopRecording(nextTakeName(library.data()));
+}
+
+/// Another document than the one that the artist sees may have taken it.
+void tellWhereRecordingWent(ServiceLocator& services, const MocapLibrary* library) {
+    const TabManager& tabs = services.get<TabManager>();
+    for (const DocumentTabPtr& tab : tabs.tabs())
+        if (tab != tabs.front() && &tab->editor.context().document.part<MocapLibrary>() == library)
+            services.get<NoticeCentre>().showNotice({.message = trackerMessages().recordingSavedInName(tab->name())});
+}
+
+struct TrackerListeners {
+    ListenerScope scope;
+};
 
 }  // namespace
 
 void registerTracker(ServiceLocator& services) {
+    services.addLazy<TrackerListeners>([] { return std::make_unique<TrackerListeners>(); });
     services.addLazy<TrackerDriveSettings>([] { return std::make_unique<TrackerDriveSettings>(); });
     services.addLazy<PhoneLinkService>([] { return std::make_unique<PhoneLinkService>(); });
     services.addLazy<MocapStoreService>(
@@ -99,6 +125,13 @@ Subscription startTracker(ServiceLocator& services) {
     loadFaceTopology();
     services.get<PhoneLinkService>().start();
     services.get<ClipReceiverService>();
+    auto& tracker = services.get<TrackerService>();
+    ListenerScope& scope = services.get<TrackerListeners>().scope;
+    scope.listen(tracker.recordingKept,
+                 [&services](const MocapLibrary* library) { tellWhereRecordingWent(services, library); });
+    scope.listen(services.get<TabManager>().closing, [&tracker](const DocumentTabPtr& tab) {
+        keepRecording(tracker, tab->editor.context().document.part<MocapLibrary>());
+    });
     return services.get<AppOrchestrator>().workspaceEntered().listen(
         [&services](AppMode left, AppMode entered) { letGoOfRigs(services, left, entered); });
 }
@@ -127,6 +160,7 @@ void beginTracking(EditorContext& session) {
     session.part<UnreadTakes>();
     session.part<PhoneRelease>();
     session.part<MocapBridge>();
+    session.part<LiveDriveTakers>().headLooksAhead = [&session] { session.part<ManualHeadPose>().reset(); };
     auto& mocap = session.part<MocapController>();
     session.part<EditorTicker>().add(
         [&mocap](const EditorTicker::Beat& beat) {

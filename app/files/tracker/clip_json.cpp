@@ -8,14 +8,23 @@ namespace quillo {
 
 namespace {
 
+constexpr qsizetype kLongestFrame = 4 << 20;  // bytes; one of 1,220 points has some 70,000
+
 /// The characters of a text that comes in pieces.
 class PieceIterator {
 public:
     struct Source {
         const std::function<QByteArrayView()>& more;
         QByteArrayView rest{};
+        qsizetype kept = 0;  // bytes that came since the reader could let go of all that it holds
 
-        bool isAtEnd() { return rest.isEmpty() && (rest = more()).isEmpty(); }
+        bool isAtEnd() {
+            if (!rest.isEmpty()) return false;
+            if (kept > kLongestFrame) throw JsonError("a frame is too long");
+            rest = more();
+            kept += rest.size();
+            return rest.isEmpty();
+        }
     };
     using iterator_category = std::input_iterator_tag;
     using value_type = char;
@@ -38,11 +47,15 @@ private:
     Source* source_;
 };
 
-/// Follows the text from value to value. Of a frame it keeps all but the points as JSON, which
+/// What trackerFrameFromCompactJson() reads, beside the points.
+bool isKnown(std::string_view key) { return key == "t" || key == "bs" || key == "tx" || key == "pc" || key == "label"; }
+
+/// Follows the text from value to value. Of a frame it keeps what is known but the points as JSON, which
 /// trackerFrameFromCompactJson() reads; the points are nearly the whole text, and would take far longer that way.
 class ClipReader final : public nlohmann::json_sax<Json> {
 public:
-    ClipReader(ClipForm form, const std::function<void(TrackerFrame)>& take) : form_(form), take_(take) {}
+    ClipReader(ClipForm form, qsizetype& kept, const std::function<void(TrackerFrame)>& take)
+        : form_(form), kept_(kept), take_(take) {}
 
     std::optional<QString> name;
 
@@ -80,15 +93,20 @@ private:
         if (places_.empty()) throwJsonType("frames", value);
         switch (places_.back()) {
             case Place::record:
+                kept_ = 0;
                 if (key_ == "name" && !value.is_null()) name = readJson<QString>(value);
                 if (key_ == "frames" && !value.is_null()) throwJsonType("a list", value);
                 break;
             case Place::frames: throwJsonType("a frame", value);
             case Place::frame:
+                if (isKnown(key_)) add(std::move(value));
+                break;
             case Place::value: add(std::move(value)); break;
             case Place::point: addStrange(value); break;
-            case Place::points:
-            case Place::elsewhere: break;
+            case Place::points: break;
+            case Place::elsewhere:
+                if (places_[1] == Place::elsewhere) kept_ = 0;  // in no frame
+                break;
         }
         return true;
     }
@@ -114,6 +132,7 @@ private:
                 points_.clear();
                 return Place::frame;
             case Place::frame:
+                if (!isKnown(key_)) return Place::elsewhere;
                 if (key_ == "pc" && empty.is_array()) return Place::points;
                 [[fallthrough]];
             case Place::value: open_.push_back(&add(std::move(empty))); return Place::value;
@@ -139,6 +158,7 @@ private:
             TrackerFrame frame = trackerFrameFromCompactJson(frame_);
             if (frame_.contains("t")) frame.points = std::exchange(points_, {});
             take_(std::move(frame));
+            kept_ = 0;
         }
         return true;
     }
@@ -155,6 +175,7 @@ private:
     }
 
     const ClipForm form_;
+    qsizetype& kept_;
     const std::function<void(TrackerFrame)>& take_;
     std::vector<Place> places_;  // what is open, from the outside in
     std::string key_;
@@ -171,7 +192,7 @@ private:
 std::optional<QString> readClipJson(ClipForm form, const std::function<QByteArrayView()>& more,
                                     const std::function<void(TrackerFrame)>& take) {
     PieceIterator::Source source{more};
-    ClipReader reader(form, take);
+    ClipReader reader(form, source.kept, take);
     Json::sax_parse(PieceIterator(&source), PieceIterator(nullptr), &reader);
     return reader.name;
 }

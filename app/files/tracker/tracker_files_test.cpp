@@ -160,6 +160,26 @@ TEST(ClipJson, ReadsARecordInPieces) {
     EXPECT_EQ(frames[1].points.at(0)[0], 0.125);
 }
 
+TEST(ClipJson, RefusesAFrameThatNeverEnds) {
+    const QByteArray piece = QByteArray("[1,2,3],").repeated(2000);
+    const auto failure = [&](const char* start) -> std::string {
+        int given = 0;
+        const auto more = [&]() -> QByteArrayView {
+            ++given;
+            return given == 1 ? start : given < 300 ? QByteArrayView(piece) : given == 300 ? "0]}" : "";
+        };
+        try {
+            readClipJson(ClipForm::record, more, [](const TrackerFrame&) {});
+        } catch (const JsonError& error) {
+            return error.what();
+        }
+        return {};
+    };
+    EXPECT_EQ(failure(R"({"notes":[)"), "") << "nothing of it is kept";
+    for (const char* start : {R"({"frames":[{"t":1,"pc":[)", R"({"frames":[{"t":1,"bs":[)", R"({"frames":[{"t":1,"x":[)"})
+        EXPECT_EQ(failure(start), "a frame is too long") << start;
+}
+
 TEST(ClipFile, GivesItsTake) {
     const QTemporaryDir folder;
     const QString path = folder.filePath("a.vclip");

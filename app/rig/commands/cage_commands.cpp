@@ -24,29 +24,6 @@ void SetCageDeltasCommand::set(const std::vector<QPointF>& from, const std::vect
     for (std::size_t i = 0; i < std::min(from.size(), to.size()); ++i) shifts[i] -= from[i];
 }
 
-SetLayerPointsCommand::SetLayerPointsCommand(DocumentState& document, const CageShifts& deltasByLayer)
-    : document_(document) {
-    const auto& meshes = document.part<MeshStore>();
-    for (const auto& [layerId, deltas] : deltasByLayer) {
-        const auto* present = meshes.firstCageDeltasOfLayer(layerId);
-        if (!present || present->size() != deltas.size()) continue;
-        before_.set(layerId, *present);
-        after_.set(layerId, deltas);
-    }
-}
-
-void SetLayerPointsCommand::set(const CageShifts& deltasByLayer) {
-    auto& meshes = document_.part<MeshStore>();
-    for (const auto& [layerId, deltas] : deltasByLayer)
-        if (const Cage* cage = meshes.firstCageOfLayer(layerId)) meshes.setCageDeltas(cage->id(), deltas);
-}
-
-OrderedSet<int> SetLayerPointsCommand::affectedLayerIds() const {
-    OrderedSet<int> layerIds;
-    for (const auto& [layerId, deltas] : after_) layerIds.insert(layerId);
-    return layerIds;
-}
-
 void ToggleBreakpointCommand::toggle() {
     auto& meshes = document_.part<MeshStore>();
     const Cage* present = meshes.cageById(cageId_);

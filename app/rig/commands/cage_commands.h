@@ -37,26 +37,6 @@ private:
     CageShifts shifts_;
 };
 
-/// Puts the cages of several layers into a pose, such as a recorded one. Poses don't follow.
-class SetLayerPointsCommand final : public DocumentCommand {
-public:
-    /// Layers whose cage has another number of points are left out.
-    SetLayerPointsCommand(DocumentState& document, const CageShifts& deltasByLayer);
-
-    bool changesAnything() const { return before_ != after_; }
-
-    void apply() override { set(after_); }
-    void undo() override { set(before_); }
-    OrderedSet<int> affectedLayerIds() const override;
-
-private:
-    void set(const CageShifts& deltasByLayer);
-
-    DocumentState& document_;
-    CageShifts before_;
-    CageShifts after_;
-};
-
 /// Makes a point of a cage a corner, or no longer one.
 class ToggleBreakpointCommand final : public DocumentCommand {
 public:

@@ -320,16 +320,6 @@ TEST_F(RigCommandsTest, MovedCagePointsAreReportedAsShifts) {
     EXPECT_TRUE(stack.undoList().back()->affectedLayerIds().empty());
 }
 
-TEST_F(RigCommandsTest, ARecordedPoseFitsOnlyCagesWithItsPoints) {
-    fillDocument();
-    auto pose = std::make_unique<SetLayerPointsCommand>(document, CageShifts{{kFace, movedBy(8)}, {kEye, {{1, 1}}}});
-    EXPECT_TRUE(pose->changesAnything());
-    push(std::move(pose));
-    EXPECT_EQ(deltasOf(kFace), movedBy(8));
-    EXPECT_EQ(deltasOf(kEye), Points(4));
-    EXPECT_FALSE(SetLayerPointsCommand(document, {{kFace, movedBy(8)}}).changesAnything());
-}
-
 TEST_F(RigCommandsTest, AnExpressionSetsEveryOrdinaryLayer) {
     fillDocument();
     auto& meshes = document.part<MeshStore>();

@@ -144,6 +144,8 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
     for (;;) {
         co_await with_.saver.finishWrites();
         if (!alive) co_return false;
+        for (const DocumentTabPtr& tab : std::vector(tabs_))
+            if (!only || tab == only) closing.notify(tab);
         const auto changed = std::find_if_not(tabs_.begin(), tabs_.end(), isSettled);
         if (changed == tabs_.end()) break;
         const DocumentTabPtr tab = *changed;

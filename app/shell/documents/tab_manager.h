@@ -69,6 +69,8 @@ public:
     Task<> closeCurrent() override;
     /// Before the app ends. False when the user wants to stay.
     Task<bool> prepareToClose();
+    /// Tells of each document that may close, before its changes are asked about: what still goes into it ends now.
+    Signal<DocumentTabPtr> closing;
 
     /// Saves one document where it lies, or asks where it shall. False when it wasn't saved, which was told then.
     Task<bool> saveTab(DocumentTabPtr tab, BundleSaveOptions options);

@@ -518,6 +518,19 @@ TEST_F(TabManagerTest, AsksBeforeAChangedDocumentIsClosed) {
     EXPECT_FALSE(QFile::exists(autosave)) << "the changes were given up";
 }
 
+TEST_F(TabManagerTest, AsksAboutWhatStillGoesIntoAClosingDocument) {
+    Studio studio;
+    studio.open(artwork);
+    studio.open(artwork);
+    bool records = true;
+    const Subscription end = studio.tabs.closing.listen([&](const DocumentTabPtr& tab) {
+        if (std::exchange(records, false)) tab->files().markModified();
+    });
+    studio.dialogs.unsaved = {UnsavedAnswer::cancel};
+    EXPECT_FALSE(QCoro::waitFor(studio.tabs.closeTab(0)));
+    EXPECT_TRUE(studio.tabs.tabs()[0]->files().isModified());
+}
+
 TEST_F(TabManagerTest, AsksAboutChangesMadeWhileItAsks) {
     Studio studio;
     studio.open(artwork);

@@ -15,6 +15,7 @@
 #include "app/rig/training/kernel_trainer.h"
 #include "app/shell/editor/rest_pose.h"
 #include "app/stage/model/depth/depth_store.h"
+#include "app/tracker/drive/live_drive.h"
 #include "app/tracker/library/mocap_library.h"
 
 namespace quillo {
@@ -107,6 +108,8 @@ SessionRestorer EditorController::putAtRest() {
     auto edited = editedAtRest_.lock();
     if (!edited) editedAtRest_ = edited = std::make_shared<OrderedSet<int>>();
     const RestPose before(document_);
+    const bool isTracked = context_.part<LiveDriveTakers>().driven.expressions;
+    if (isTracked) context_.part<TrackerRelease>()();
     showPose();
     const auto isSameDocument = [this, alive = guard_.watch(), revision = document_.layers.documentRevision()] {
         return alive && document_.layers.documentRevision() == revision;
@@ -114,6 +117,7 @@ SessionRestorer EditorController::putAtRest() {
     return SessionRestorer([=, this] {
         if (!isSameDocument()) return;
         before.restore(*edited);
+        if (isTracked) context_.part<TrackerRelease>().resume();
         showPose();
     });
 }

@@ -12,6 +12,7 @@
 #include "app/engine/session/live_model_session.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/commands/cage_commands.h"
+#include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/pose_direction_state.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
@@ -20,6 +21,8 @@
 #include "app/settings/database/preferences_store.h"
 #include "app/shell/editor/editor_testing.h"
 #include "app/stage/depth/depth_bake_engine.h"
+#include "app/tracker/drive/live_drive.h"
+#include "app/tracker/playback/mocap_bridge.h"
 #include "native/imaging/psd/psd_writer_testing.h"
 
 namespace quillo {
@@ -350,6 +353,20 @@ TEST(EditorController, IsBakedAsItWasDrawn) {
     EXPECT_TRUE(baking.captureState(studio.editor));
     EXPECT_THAT(painter.painted, testing::Pointwise(testing::FloatNear(0.01f), mesh->restVertices()));
     EXPECT_THAT(mesh->vertices(), testing::Pointwise(testing::FloatNear(0.01f), shown));
+}
+
+TEST(EditorController, LeavesTheTrackedFaceOutOfFiles) {
+    RiddenEye studio;
+    const ExpressionKeyframe smile{.name = "Smile", .deltas = {{studio.eye, std::vector<QPointF>(4, {0, 5})}}};
+    studio.document.part<ExpressionList>().add(smile);
+    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    EditorContext& session = studio.editor.context();
+    session.part<MocapBridge>();
+    applyLiveDrive(session, {.expressions = {{smile.id, 1}}});
+    studio.show();
+    expectNear(studio.eyeDelta(), {0, 5});
+    const SessionRestorer atRest = studio.editor.putAtRest();
+    expectNear(studio.eyeDelta(), {0, 0});
 }
 
 }  // namespace quillo

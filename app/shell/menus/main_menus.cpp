@@ -13,7 +13,7 @@
 #include "app/shell/documents/document_keys.h"
 #include "app/shell/editor/editor_controller.h"
 #include "app/shell/menus/feedback_screenshot.h"
-#include "app/tracker/edits/mocap_files.h"
+#include "app/tracker/panels/files/mocap_file_actions.h"
 #include "app/ui/dialogs/file_picker.h"
 #include "app/ui/kit/dialog.h"
 #include "platform/windows/window_control.h"
@@ -35,22 +35,15 @@ Task<> askForFeedback(QPointer<QWidget> owner, Callback<void(QByteArray)> send) 
     if (owner) send(screenshot);
 }
 
-/// Into the document that is in front when the files were chosen.
-Task<> importMocap(DocumentActions& documents) {
-    const QStringList extensions{QStringLiteral("json"), QStringLiteral("qilmocap"), QStringLiteral("vclip")};
-    const QString title = trackerMessages().loadMocap();
-    const QStringList paths = co_await pickFiles(extensions, title);
-    EditorController* editor = documents.current();
-    if (paths.isEmpty() || !editor) co_return;
-    QString failure;
-    try {
-        co_await importMocapFiles(editor->context(), paths);
-    } catch (...) {
-        failure = currentErrorText();
-    }
-    if (failure.isEmpty()) co_return;
+Task<> loadMocap(DocumentActions& documents) {
+    EditorController* const editor = documents.current();
+    if (!editor) co_return;
+    QString told = documentMessages().noDocumentOpenSentence();
+    if (editor->context().document.layers.document()) told = co_await importMocap(editor->context());
+    if (told.isEmpty()) co_return;
     const QStringList answers{commonMessages().ok()};
-    co_await askChoice(nullptr, title, failure, answers);
+    const QString title = trackerMessages().loadMocap();
+    co_await askChoice(nullptr, title, told, answers);
 }
 
 /// Collects the items of a menu; those without an action are left out, and so are lines at its ends.
@@ -85,7 +78,7 @@ std::vector<KMenuItem> fileMenu(DocumentActions& documents, platform::WindowCont
     add(say.openProject(), &DocumentActions::openProjects);
     add(say.importPsd(), &DocumentActions::importArtwork);
     items.add(say.loadPngFolder(), [&documents] { spawn(importPngFolder(documents), "file menu"); });
-    items.add(trackerMessages().loadMocap(), [&documents] { spawn(importMocap(documents), "file menu"); });
+    items.add(trackerMessages().loadMocap(), [&documents] { spawn(loadMocap(documents), "file menu"); });
     items.addLine();
     items.add(hubMessages().yourFiles(), more.openCloudFiles);
     items.addLine();

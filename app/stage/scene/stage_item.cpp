@@ -71,11 +71,19 @@ void StageSceneItem::attach() {
 }
 
 void StageSceneItem::release() {
-    if (std::exchange(isAttached_, false) && isOpen()) context().part<LiveRig>().detach();
+    if (!std::exchange(isAttached_, false) || !isOpen()) return;
+    letGo();
+    auto& rig = context().part<LiveRig>();
+    runGuarded("StageSceneItem", [&] { rig.frame(0); });  // the last one, if nobody else shows the document
+    rig.detach();
 }
 
 void StageSceneItem::drive(const LiveDriveRequest& request) {
-    if (isOpen()) applyLiveDrive(context(), request);
+    if (isOpen()) applyLiveDrive(context(), request, trackedParts(context()));
+}
+
+void StageSceneItem::letGo() {
+    if (isOpen()) endLiveDrive(context());
 }
 
 std::optional<KernelSchema> StageSceneItem::kernelSchema() const {

@@ -77,6 +77,8 @@ public:
     void drive(const LiveDriveRequest& request) override;
     std::optional<KernelSchema> kernelSchema() const override;
     QString label() const override;
+    /// It looks as it did before it was driven.
+    void letGo();
 
 private:
     const StageDocument document_;

@@ -9,6 +9,7 @@
 #include "app/stage/scene/scene_file.h"
 #include "app/tracker/drive/frame_drive.h"
 #include "app/tracker/playback/mocap_bridge.h"
+#include "app/tracker/playback/mocap_controller.h"
 
 namespace quillo {
 
@@ -26,6 +27,7 @@ QString projectPathOf(StageItem& item) {
 
 StageScene::StageScene(Inputs inputs) : with_(std::move(inputs)) {
     if (with_.documentsChanged) documents_ = with_.documentsChanged->listen([this] { onDocumentsChanged(); });
+    itself_ = listen([this] { onTrackerFrame(face_); });
     followCurrentDocument();
 }
 
@@ -169,12 +171,18 @@ void StageScene::followCurrentDocument() {
     if (!current) return;
     frames_ = current->context().part<MocapBridge>().frames.listen(
         [this](const TrackerFramePtr& frame) { onTrackerFrame(frame); });
+    onTrackerFrame(current->context().part<MocapController>().currentFrame());
 }
 
+/// Documents that follow no face, or not any more, are let go of.
 void StageScene::onTrackerFrame(const TrackerFramePtr& frame) {
+    face_ = frame;
     if (!takesTrackerFrames()) return;
-    for (const auto& item : items_)
-        if (item->visible && item->mocap) item->drive(liveDriveFromFrame(*frame, item->kernelSchema()));
+    const bool isFace = *frame != TrackerFrame();
+    for (const auto& item : items_) {
+        if (isFace && item->visible && item->mocap) item->drive(liveDriveFromFrame(*frame, item->kernelSchema()));
+        else if (StageSceneItem* const rig = asDocument(item.get())) rig->letGo();
+    }
 }
 
 // ---- Scene files ----

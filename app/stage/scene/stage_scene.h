@@ -92,8 +92,10 @@ private:
     qint64 selected_ = 0;
     EditorSession* followed_ = nullptr;
     LifetimeGuard guard_;
+    TrackerFramePtr face_ = std::make_shared<const TrackerFrame>();  // the latest
     Subscription frames_;
     Subscription documents_;
+    Subscription itself_;
 };
 
 }  // namespace quillo

@@ -26,6 +26,7 @@ constexpr int kMostUploads = 4;
 
 constexpr int kOk = 200;
 constexpr int kBadRequest = 400;
+constexpr int kForbidden = 403;
 constexpr int kNotFound = 404;
 constexpr int kNoDocument = 409;
 constexpr int kTooLong = 413;
@@ -66,9 +67,10 @@ public:
         http_.new_task_queue = [] { return new httplib::ThreadPool(kMostUploads); };
         // Before anything of a body is read.
         http_.set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
-            if (request.method == "POST" && request.path == "/clips")
+            const bool isFromWebPage = request.has_header("Origin");
+            if (request.method == "POST" && request.path == "/clips" && !isFromWebPage)
                 return httplib::Server::HandlerResponse::Unhandled;
-            response.status = kNotFound;
+            response.status = isFromWebPage ? kForbidden : kNotFound;
             return httplib::Server::HandlerResponse::Handled;
         });
         http_.Post("/clips", [this](const httplib::Request&, httplib::Response& response,

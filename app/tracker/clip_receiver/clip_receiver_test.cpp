@@ -55,9 +55,13 @@ TEST_F(ClipReceiver, RefusesTheRest) {
                              R"({"frames":[{"t":"x"}]})", R"({"frames":5})"})
         EXPECT_EQ(post(body), std::pair(400, std::string())) << body;
     const auto get = [](httplib::Client& client) { return client.Get("/clips"); };
+    const auto postFromWebPage = [](httplib::Client& client) {
+        return client.Post("/clips", {{"Origin", "https://elsewhere.example"}}, R"({"frames":[{"t":1}]})", "text/plain");
+    };
     const auto postElsewhere = [](httplib::Client& client) { return client.Post("/", "{}", "application/json"); };
     EXPECT_EQ(ask(get), std::pair(404, std::string()));
     EXPECT_EQ(ask(postElsewhere), std::pair(404, std::string()));
+    EXPECT_EQ(ask(postFromWebPage), std::pair(403, std::string()));
     hasDocument = false;
     EXPECT_EQ(post(R"({"frames":[{"t":1}]})").first, 409);
     EXPECT_TRUE(takes.empty());

@@ -9,6 +9,11 @@ namespace quillo {
 
 struct EditorContext;
 
+struct LiveDriveParts {
+    bool head = true;  // with the gaze
+    bool expressions = true;
+};
+
 /// What the session's own controllers make of a drive request: `context.part<LiveDriveTakers>()`. Each is set by the
 /// controller that does it; without one its share is left out.
 struct LiveDriveTakers {
@@ -21,26 +26,32 @@ struct LiveDriveTakers {
     /// Takes values and directions for the key packages, by name.
     std::function<void(const OrderedMap<QString, double>& values, const OrderedMap<QString, QPointF>& directions)>
         steerKeyPackages{};
+    /// The head was let go of and looks ahead.
+    std::function<void()> headLooksAhead{};
+
+    /// What was driven and not let go of since.
+    LiveDriveParts driven{.head = false, .expressions = false};
 };
 
 /// Lets the tracker go of the session's expressions, for who wants to show them as the artist has them:
 /// `context.part<TrackerRelease>()()`.
 struct TrackerRelease {
     explicit TrackerRelease(EditorContext&) {}
-    void operator()() const {
-        if (release) release();
-    }
+    void operator()() const { release(); }
 
-    std::function<void()> release{};  // set by whoever drives the session
+    // Set by whoever drives the session.
+    std::function<void()> release = [] {};
+    std::function<void()> resume = [] {};  // shows the tracked face again
 };
 
-struct LiveDriveParts {
-    bool head = true;  // with the gaze
-    bool expressions = true;
-};
+/// What the artist has switched on.
+LiveDriveParts trackedParts(EditorContext& session);
 
 /// Drives a session's live rig from outside: by a tracker, a peer or the stage.
 void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveDriveParts parts = {});
+
+/// Gives back what was driven: the head looks ahead, the face rests. Nothing for what nobody drove.
+void endLiveDrive(EditorContext& session, LiveDriveParts parts = {});
 
 /// Gives the session's expressions back to it when no tracker drives it any more.
 void resetTrackerDrivenExpressions(EditorContext& session);

@@ -199,6 +199,12 @@ QString nextMocapGroupName(const TrackerDataSet& data) {
                             [](qint64 number) { return trackerMessages().mocapGroupNumber(number); });
 }
 
+QString nextTakeName(const TrackerDataSet& data) {
+    return nextNumberedName(namesIn(data.recordings, [](const Recording& take) { return take.name(); }),
+                            QStringLiteral("Take"),
+                            [](qint64 number) { return trackerMessages().takeNumber(number); });
+}
+
 QString nextMocapKeyframeName(const TrackerDataSet& data) {
     return nextNumberedName(
         namesIn(data.keyframes, [](const TrackedKeyframe& keyframe) { return keyframe.tracking.name; }),

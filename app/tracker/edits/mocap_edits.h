@@ -32,6 +32,8 @@ void addMocapGroup(EditorContext& session, const QString& name, std::span<const 
 void deleteKeyframeGroup(EditorContext& session, const QString& id);
 /// "Mocap group 4": the first number above those in use.
 QString nextMocapGroupName(const TrackerDataSet& data);
+/// "Take 4".
+QString nextTakeName(const TrackerDataSet& data);
 /// "Mocap 4".
 QString nextMocapKeyframeName(const TrackerDataSet& data);
 

@@ -106,7 +106,7 @@ TEST_F(MocapEdits, GoToFilesAndComeBack) {
     };
     const QString frames = write("a.JSON", R"([{"t":1,"label":"x"},{"t":2,"label":"y"}])");
     const QString clip = write("b.vclip", "VCLP\2hi????[{\"t\":5}]");
-    const auto import = [&](const QStringList& paths) { QCoro::waitFor(importMocapFiles(context, paths)); };
+    const auto import = [&](const QStringList& paths) { return QCoro::waitFor(importMocapFiles(context, paths)); };
     library.replaceAll({.snapshots = {{.label = "old"}}});
     expectUndoable([&] { import({frames, clip, clip, write("c.txt", "?")}); }, {"s:x", "s:y", "r:hi", "r:hi"});
     EXPECT_NE(data.recordings[0].id(), data.recordings[1].id());
@@ -115,8 +115,10 @@ TEST_F(MocapEdits, GoToFilesAndComeBack) {
 
     const QString set = folder.filePath("e.qilmocap");
     QCoro::waitFor(saveMocapSet(context, set));
-    import({set});
+    const ImportedMocap told = import({set, write("f.vclip", "text"), write("g.json", "[]")});
     EXPECT_EQ(data.recordings.size(), 2u) << "a set is opened, not imported";
+    EXPECT_EQ(told.sets, QStringList("e.qilmocap"));
+    EXPECT_EQ(told.others, (QStringList{"f.vclip", "g.json"}));
     expectUndoable([&] { EXPECT_TRUE(QCoro::waitFor(openMocapSet(context, set)).empty()); },
                    {"s:x", "s:y", "s:x", "s:y", "r:hi", "r:hi", "r:hi", "r:hi"});
     EXPECT_TRUE(QCoro::waitFor(refuses(openMocapSet(context, frames))));

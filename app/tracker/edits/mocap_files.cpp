@@ -29,35 +29,54 @@ private:
     const int revision_;
 };
 
-/// Only snapshots and takes are filled.
-TrackerDataSet readMocapFiles(const QStringList& paths) {
-    TrackerDataSet read;
-    for (const QString& path : paths) {
-        const QString kind = QFileInfo(path).suffix().toLower();
-        if (kind == QLatin1StringView("json")) {
-            std::vector<TrackerFrame> frames = readFrameList(readFile(path));
-            read.snapshots.insert(read.snapshots.end(), frames.begin(), frames.end());
-        } else if (kind == QLatin1StringView("vclip") || kind == QLatin1StringView("qilmocap")) {
-            if (auto take = readClipFile(path)) read.recordings.push_back(std::move(*take));
-        }
+TrackerDataSet readMocapSet(const QString& path) { return decodeMocapFile(readFile(path)); }
+
+bool isMocapSet(const QString& path) {
+    try {
+        readMocapSet(path);
+        return true;
+    } catch (...) {
+        return false;
     }
-    return read;
 }
 
-TrackerDataSet readMocapSet(const QString& path) { return decodeMocapFile(readFile(path)); }
+struct ReadMocap {
+    std::vector<TrackerFrame> snapshots{};
+    std::vector<Recording> takes{};
+    ImportedMocap told{};
+};
+
+ReadMocap readMocapFiles(const QStringList& paths) {
+    ReadMocap read;
+    for (const QString& path : paths) {
+        const QFileInfo file(path);
+        const QString kind = file.suffix().toLower();
+        const bool isClip = kind == QLatin1StringView("vclip") || kind == QLatin1StringView("qilmocap");
+        const std::vector<TrackerFrame> frames =
+            kind == QLatin1StringView("json") ? readFrameList(readFile(path)) : std::vector<TrackerFrame>();
+        if (auto take = isClip ? readClipFile(path) : std::nullopt) read.takes.push_back(std::move(*take));
+        else if (!frames.empty()) read.snapshots.insert(read.snapshots.end(), frames.begin(), frames.end());
+        else if (isClip && isMocapSet(path)) read.told.sets += file.fileName();
+        else read.told.others += file.fileName();
+    }
+    read.told.snapshots = read.snapshots.size();
+    read.told.takes = read.takes.size();
+    return read;
+}
 
 void writeMocapSet(const QString& path, const TrackerDataSet& set) { writeFileReplacing(path, encodeMocapFile(set)); }
 
 }  // namespace
 
-Task<> importMocapFiles(EditorContext& session, QStringList paths) {
+Task<ImportedMocap> importMocapFiles(EditorContext& session, QStringList paths) {
     const SameDocument isOpen(session);
-    TrackerDataSet read = co_await runInBackground(readMocapFiles, paths);
-    if (!isOpen) co_return;
+    ReadMocap read = co_await runInBackground(readMocapFiles, paths);
+    if (!isOpen) co_return ImportedMocap{};
     editMocapLibrary(session, [&](TrackerDataSet& data) {
         if (!read.snapshots.empty()) data.snapshots = std::move(read.snapshots);
-        data.recordings.insert(data.recordings.end(), read.recordings.begin(), read.recordings.end());
+        data.recordings.insert(data.recordings.end(), read.takes.begin(), read.takes.end());
     });
+    co_return std::move(read.told);
 }
 
 Task<QStringList> openMocapSet(EditorContext& session, QString path) {

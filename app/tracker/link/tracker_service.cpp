@@ -30,19 +30,22 @@ void TrackerService::startRecording() {
     notifyListeners();
 }
 
-QString TrackerService::stopRecording(const QString& name) {
+std::optional<TrackerService::KeptTake> TrackerService::stopRecording(const QString& name) {
     auto take = std::exchange(take_, std::nullopt);
-    if (!take) return {};
-    QString id;
+    if (!take) return std::nullopt;
+    std::optional<KeptTake> kept;
     if (take->frames.frameCount() > 0) {
         Recording recording(name, take->frames.finish());
-        id = recording.id();
-        if (take->storeLives) addTo(*take->store, std::move(recording));
-        else if (!addRecording(std::move(recording)))
+        if (MocapLibrary* const store = take->storeLives ? take->store : stores_.currentStore()) {
+            kept = {recording.id(), store, store->watch()};
+            addTo(*store, std::move(recording));
+            recordingKept.notify(store);
+        } else {
             logLine("TrackerService", "no document is open any more to take the recording");
+        }
     }
     notifyListeners();
-    return id;
+    return kept;
 }
 
 bool TrackerService::addRecording(Recording recording) {

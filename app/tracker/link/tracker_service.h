@@ -25,9 +25,17 @@ public:
     bool isRecording() const { return take_.has_value(); }
     /// Nothing while no document is open to take it.
     void startRecording();
-    /// The take goes to the document in which it was begun; if that was closed, to the one in front. Gives its id; none
-    /// for a take without frames.
-    QString stopRecording(const QString& name);
+    bool recordsInto(const MocapLibrary& store) const { return take_ && take_->storeLives && take_->store == &store; }
+    struct KeptTake {
+        QString id{};
+        MocapLibrary* store = nullptr;
+        WeakGuard storeLives{};
+    };
+    /// The take goes to the document in which it was begun; if that was closed, to the one in front. None for a take
+    /// without frames.
+    std::optional<KeptTake> stopRecording(const QString& name);
+    /// Tells where a recording went.
+    Signal<const MocapLibrary*> recordingKept;
     /// False when no document is open.
     bool addRecording(Recording recording);
 

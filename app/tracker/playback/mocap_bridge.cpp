@@ -14,18 +14,29 @@ MocapBridge::MocapBridge(EditorContext& session)
     : session_(session),
       mocap_(session.part<MocapController>()),
       seen_(mocap_.currentFrame()),
-      changes_(mocap_.listen([this] { passOn(); })) {
-    session.part<TrackerRelease>().release = [this] { resetTrackerDrivenExpressions(session_); };
+      changes_(mocap_.listen([this] { follow(); })),
+      switches_(session.part<TrackerDriveSettings>().listen([this] {
+          const LiveDriveParts on = trackedParts(session_);
+          endLiveDrive(session_, {.head = !on.head, .expressions = !on.expressions});
+          passOn(mocap_.currentFrame());
+      })) {
+    auto& release = session.part<TrackerRelease>();
+    release.release = [this] { resetTrackerDrivenExpressions(session_); };
+    release.resume = [this] { passOn(mocap_.currentFrame()); };
 }
 
-void MocapBridge::passOn() {
+void MocapBridge::follow() {
     const TrackerFramePtr frame = mocap_.currentFrame();
-    if (std::exchange(seen_, frame) == frame) return;
-    frames.notify(frame);
+    if (std::exchange(seen_, frame) != frame) passOn(frame);
+}
 
-    const auto& settings = session_.part<TrackerDriveSettings>();
-    const LiveDriveParts parts{.head = settings.drivesHead(), .expressions = settings.drivesExpressions()};
-    if ((!parts.head && !parts.expressions) || (isBlocked && isBlocked())) return;
+void MocapBridge::passOn(const TrackerFramePtr& frame) {
+    frames.notify(frame);
+    if (isBlocked && isBlocked()) return;
+    if (*frame == TrackerFrame()) return endLiveDrive(session_);
+
+    const LiveDriveParts parts = trackedParts(session_);
+    if (!parts.head && !parts.expressions) return;
     const auto& takers = session_.part<LiveDriveTakers>();
     const auto schema = parts.expressions && takers.kernelSchema ? takers.kernelSchema() : std::nullopt;
     applyLiveDrive(session_, liveDriveFromFrame(*frame, schema), parts);

@@ -12,7 +12,7 @@ struct EditorContext;
 class MocapController;
 
 /// Passes each new frame of the session on: to all who follow its frames, such as figures on the stage, and to its
-/// own rig: `context.part<MocapBridge>()`.
+/// own rig: `context.part<MocapBridge>()`. What no frame drives any more, or is switched off, is given back.
 class MocapBridge final : public EditorPart {
 public:
     explicit MocapBridge(EditorContext& session);
@@ -22,12 +22,14 @@ public:
     std::function<bool()> isBlocked{};
 
 private:
-    void passOn();
+    void follow();
+    void passOn(const TrackerFramePtr& frame);
 
     EditorContext& session_;
     MocapController& mocap_;
     TrackerFramePtr seen_;
     Subscription changes_;
+    Subscription switches_;
 };
 
 }  // namespace quillo

@@ -157,14 +157,15 @@ TEST(MocapBridge, DrivesTheRigUnlessOthersDo) {
     const Subscription follower = bridge.frames.listen([&](const TrackerFramePtr&) { ++passedOn; });
 
     auto& mocap = context.part<MocapController>();
-    mocap.setManualFrame({});
+    const TrackerFrame face{.blendShapes = {{"jawOpen", 1}}};
+    mocap.setManualFrame(face);
     EXPECT_EQ(rig.drives, 0) << "switched off";
     settings.setDrivesHead(true);
-    mocap.setManualFrame({});
+    EXPECT_EQ(rig.drives, 1) << "the face is still there";
     mocap.setLoop(true);  // no new frame
     EXPECT_EQ(rig.drives, 1);
     isBlocked = true;
-    mocap.setManualFrame({});
+    mocap.setManualFrame(face);
     EXPECT_EQ(rig.drives, 1);
     EXPECT_EQ(passedOn, 3);
 }

@@ -14,16 +14,29 @@ TEST(MocapBridge, TurnsTheLivePicture) {
     EditorContext context{studio.document.state, studio.pixels, window.images,   studio.commands,
                           studio.engine,         studio.rig,    window.viewport, window.workspace};
     context.part<MocapBridge>();
-    context.part<TrackerDriveSettings>().setDrivesHead(true);
+    auto& settings = context.part<TrackerDriveSettings>();
+    settings.setDrivesHead(true);
+    auto& mocap = context.part<MocapController>();
 
     const double c = std::cos(std::numbers::pi / 6);
     const double s = std::sin(std::numbers::pi / 6);
-    context.part<MocapController>().setManualFrame(
-        {.headTransform = {c, 0, -s, 0, 0, 1, 0, 0, s, 0, c, 0, 0, 0, 0, 1}});
-    studio.rig.frame(0);
-    studio.rig.frame(0);
-    EXPECT_NEAR(studio.direction().direction.x(), 0.5, 1e-6);
-    EXPECT_NEAR(studio.poseCageX(), 4, 0.01);
+    const TrackerFrame turned{.headTransform = {c, 0, -s, 0, 0, 1, 0, 0, s, 0, c, 0, 0, 0, 0, 1}};
+    const auto expectDirection = [&](double direction) {
+        studio.rig.frame(0);
+        studio.rig.frame(0);
+        EXPECT_NEAR(studio.direction().direction.x(), direction, 1e-6);
+        EXPECT_NEAR(studio.poseCageX(), 8 * direction, 0.01);
+    };
+    mocap.setManualFrame(turned);
+    expectDirection(0.5);
+    settings.setDrivesHead(false);
+    expectDirection(0);
+
+    settings.setDrivesHead(true);
+    mocap.setManualFrame(turned);
+    expectDirection(0.5);
+    mocap.reset();
+    expectDirection(0);
 }
 
 }  // namespace

@@ -27,13 +27,6 @@ View action(KStripAction action) {
     return view<KActionStrip>(std::move(strip));
 }
 
-QString nextTakeName(const TrackerDataSet& data) {
-    std::vector<QString> names;
-    for (const Recording& take : data.recordings) names.push_back(take.name());
-    return nextNumberedName(names, QStringLiteral("Take"),
-                            [](qint64 number) { return trackerMessages().takeNumber(number); });
-}
-
 QString nextSnapshotName(const TrackerDataSet& data) {
     std::vector<QString> names;
     for (const TrackerFrame& snapshot : data.snapshots) names.push_back(snapshot.label.value_or(QString()));
@@ -101,18 +94,19 @@ void DeviceSection::tell(QString text) {
 void DeviceSection::toggleRecording() {
     tell({});
     if (!tracker_.isRecording()) return tracker_.startRecording();
-    const QString id = tracker_.stopRecording(QStringLiteral("Recording %1").arg(QDateTime::currentMSecsSinceEpoch()));
-    if (id.isEmpty()) return tell(trackerMessages().noFrameToCapture());
-    spawn(nameTake(id), "DeviceSection");
+    const auto take = tracker_.stopRecording(QStringLiteral("Recording %1").arg(QDateTime::currentMSecsSinceEpoch()));
+    if (!take) return tell(trackerMessages().noFrameToCapture());
+    spawn(nameTake(*take), "DeviceSection");
 }
 
-Task<> DeviceSection::nameTake(QString id) {
+/// Wherever it went: another document may have been in front when the recording began.
+Task<> DeviceSection::nameTake(TrackerService::KeptTake take) {
     const std::optional<QString> name = co_await askText(this, trackerMessages().unsavedRecording(),
-                                                         nextTakeName(library_.data()), commonMessages().save());
-    if (!name || name->isEmpty()) co_return;
-    library_.update([&](TrackerDataSet& data) {
-        for (Recording& take : data.recordings)
-            if (take.id() == id) take.rename(*name);
+                                                         nextTakeName(take.store->data()), commonMessages().save());
+    if (!name || name->isEmpty() || !take.storeLives) co_return;
+    take.store->update([&](TrackerDataSet& data) {
+        for (Recording& each : data.recordings)
+            if (each.id() == take.id) each.rename(*name);
     });
 }
 

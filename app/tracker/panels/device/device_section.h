@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/base/task.h"
-#include "app/tracker/library/mocap_library.h"
+#include "app/tracker/link/tracker_service.h"
 #include "app/ui/view/panel.h"
 
 namespace quillo {
@@ -9,7 +9,6 @@ namespace quillo {
 struct EditorContext;
 class MocapController;
 class PhoneLinkService;
-class TrackerService;
 
 /// What is done with the phone: link it, start its stream, record takes and take snapshots of what it sees.
 class DeviceSection final : public Panel {
@@ -21,7 +20,7 @@ protected:
 
 private:
     void toggleRecording();
-    Task<> nameTake(QString id);
+    Task<> nameTake(TrackerService::KeptTake take);
     Task<> takeSnapshot();
     void tell(QString text);
 

@@ -91,6 +91,15 @@ TEST_F(DevicePanels, ChipTellsOfThePhone) {
     EXPECT_FALSE(shown.says("Anna's phone"));
 }
 
+TEST(TrackerDevicePicker, KeepsAnAddressThatLacksSomething) {
+    useBuiltAssets();
+    TrackerDevicePicker picker;
+    ShownPanel shown(picker, {400, 400});
+    shown.type("192.0.2.5:4242", "10.0.0.2");
+    EXPECT_TRUE(shown.says("An address needs a host and a port: 192.0.2.5:4242")) << shown.texts().join(", ").toStdString();
+    EXPECT_EQ(picker.findChild<QLineEdit*>()->text(), "10.0.0.2");
+}
+
 TEST(DeviceAddress, IsHostAndPort) {
     EXPECT_EQ(deviceAtAddress(" 10.0.0.2:4242")->host, "10.0.0.2");
     EXPECT_EQ(deviceAtAddress("phone.local:80")->port, 80);

@@ -9,7 +9,7 @@
 #include "app/tracker/playback/mocap_controller.h"
 #include "app/ui/kit/row.h"
 #include "app/ui/kit/text.h"
-#include "app/ui/kit/text_field_row.h"
+#include "app/ui/kit/text_field.h"
 #include "app/ui/view/boxes.h"
 #include "app/ui/view/scroll_box.h"
 
@@ -19,16 +19,18 @@ namespace {
 
 constexpr double kWidth = 320;
 constexpr double kRows = 5;
+const QString kExample = QStringLiteral("192.0.2.5:4242");
 
 }  // namespace
 
 View TrackerDevicePicker::build() {
     const ThemeTokens& theme = appThemeTokensOf(this);
     watch(discovery_);
+    watch(address_);
     const std::vector<DiscoveredDevice>& devices = discovery_.devices();
     const bool scans = discovery_.isScanning();
-    const auto chosen = std::find_if(devices.begin(), devices.end(),
-                                     [this](const DiscoveredDevice& device) { return device.id == selected_; });
+    const bool isChosen = !address_.text().trimmed().isEmpty() ||
+                          std::ranges::find(devices, selected_, &DiscoveredDevice::id) != devices.end();
     const QString status = scans             ? trackerMessages().scanningTheNetwork()
                            : devices.empty() ? trackerMessages().noPhonesFoundScanWithTheApp()
                                              : trackerMessages().countFound(qint64(devices.size()));
@@ -39,19 +41,35 @@ View TrackerDevicePicker::build() {
                 .height(kRows * theme.sizes.rowSpacious),
             column({.padding = {theme.spacing.sm, theme.spacing.xs}},
                    {view<KText>({.text = status, .style = &TextStyleSet::smallMuted, .maxLines = 0})}),
-            view<KTextFieldRow>({.label = trackerMessages().addressOfThePhone(),
-                                 .hint = QStringLiteral("192.0.2.5:4242"),
-                                 .button = hubMessages().connect(),
-                                 .onSubmit = [this](const QString& address) { chooseAddress(address); }}),
+            column({.gap = theme.spacing.xs, .padding = {theme.spacing.sm, theme.spacing.xs}},
+                   {row({.gap = theme.spacing.sm},
+                        {view<KText>({.text = trackerMessages().addressOfThePhone(), .style = &TextStyleSet::bodySecondary}),
+                         view<KTextField>({.text = address_,
+                                           .hint = kExample,
+                                           .label = trackerMessages().addressOfThePhone(),
+                                           .framed = true,
+                                           .onChanged =
+                                               [this](const QString&) {
+                                                   selected_.clear();
+                                                   isIncomplete_ = false;
+                                               },
+                                           .onSubmit = [this](const QString&) { connect(); }})
+                             .expand()}),
+                    when(isIncomplete_,
+                         [&] {
+                             return view<KText>({.text = trackerMessages().addressNeedsHostAndPort(kExample),
+                                                 .style = &TextStyleSet::smallMuted,
+                                                 .color = theme.colors.error,
+                                                 .maxLines = 0});
+                         })}),
         }),
         .contentWidth = kWidth,
         .contentPadding = Padding(theme.card.borderWidth, 0),
         .actions = {view<KButton>({.label = commonMessages().cancel(),
                                    .variant = KButtonVariant::subtle,
                                    .onTap = [this] { cancel(); }}),
-                    view<KButton>(
-                        {.label = hubMessages().connect(),
-                         .onTap = chosen == devices.end() ? Callback<void()>() : [this] { choose(selected_); }})},
+                    view<KButton>({.label = hubMessages().connect(),
+                                   .onTap = isChosen ? [this] { connect(); } : Callback<void()>()})},
         .aside = view<KButton>(
             {.label = scans ? commonMessages().stop() : trackerMessages().scan(),
              .variant = KButtonVariant::subtle,
@@ -69,6 +87,8 @@ View TrackerDevicePicker::deviceRow(const DiscoveredDevice& device) {
                        .onTap =
                            [this, id = device.id] {
                                selected_ = id;
+                               isIncomplete_ = false;
+                               address_.clear();
                                requestRebuild();
                            },
                        .onDoubleTap = [this, id = device.id] { choose(id); }})
@@ -80,8 +100,12 @@ void TrackerDevicePicker::choose(const QString& id) {
         if (device.id == id) return answer(device);
 }
 
-void TrackerDevicePicker::chooseAddress(const QString& address) {
-    if (auto device = deviceAtAddress(address)) answer(std::move(*device));
+void TrackerDevicePicker::connect() {
+    const QString address = address_.text().trimmed();
+    if (address.isEmpty()) return choose(selected_);
+    if (auto device = deviceAtAddress(address)) return answer(std::move(*device));
+    isIncomplete_ = true;
+    requestRebuild();
 }
 
 std::optional<DiscoveredDevice> deviceAtAddress(const QString& address) {

@@ -2,6 +2,7 @@
 
 #include "app/tracker/discovery/tracker_discovery.h"
 #include "app/ui/kit/dialog.h"
+#include "app/ui/kit/text_controller.h"
 
 namespace quillo {
 
@@ -20,10 +21,12 @@ protected:
 private:
     View deviceRow(const DiscoveredDevice& device);
     void choose(const QString& id);
-    void chooseAddress(const QString& address);
+    void connect();
 
     TrackerDiscovery discovery_;
     QString selected_;
+    TextController address_;  // typed; empty while a device is selected
+    bool isIncomplete_ = false;
 };
 
 /// The host and port in "192.0.2.5:4242"; none for another text.

@@ -6,6 +6,7 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/common_messages.h"
+#include "app/l10n/stage_messages.h"
 #include "app/l10n/tracker_messages.h"
 #include "app/tracker/edits/mocap_files.h"
 #include "app/tracker/library/mocap_library.h"
@@ -17,6 +18,18 @@ namespace {
 
 const QString kSetExtension = QStringLiteral("qilmocap");
 
+QString textOf(const ImportedMocap& imported) {
+    const TrackerMessages say = trackerMessages();
+    QStringList added, told;
+    if (imported.takes > 0) added += say.countClips(qint64(imported.takes));
+    if (imported.snapshots > 0) added += say.countSnapshots(qint64(imported.snapshots));
+    if (!added.isEmpty()) told += say.addedWhat(added.join(QStringLiteral(", ")));
+    const QString place = say.mocap() + QStringLiteral(" › ") + stageMessages().media();
+    for (const QString& set : imported.sets) told += say.nameIsAMocapSet(set, place, say.loadMocap());
+    if (!imported.others.isEmpty()) told += say.noMocapInNames(imported.others.join(QStringLiteral(", ")));
+    return told.join(u'\n');
+}
+
 }  // namespace
 
 Task<QString> importMocap(EditorContext& session) {
@@ -27,8 +40,8 @@ Task<QString> importMocap(EditorContext& session) {
     const QString name = QFileInfo(paths.front()).fileName();
     QString failure;
     try {
-        co_await importMocapFiles(session, paths);
-        co_return trackerMessages().mocapLoadedNameFiles(name, paths.size());
+        const ImportedMocap imported = co_await importMocapFiles(session, paths);
+        co_return textOf(imported);
     } catch (...) {
         failure = currentErrorText();
     }

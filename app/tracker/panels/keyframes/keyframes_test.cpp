@@ -5,6 +5,7 @@
 #include "app/rig/model/mesh_store.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/panels/keyframes/mocap_keyframe_list.h"
+#include "app/tracker/panels/keyframes/shown_mocap_keyframe.h"
 #include "app/tracker/playback/mocap_controller.h"
 #include "app/ui/kit/panel_testing.h"
 
@@ -17,6 +18,7 @@ TEST(MocapKeyframeList, ShowsFacesAndPoses) {
     TestEditingSession session;
     auto& cages = session.document.part<MeshStore>();
     cages.putCage(Cage("cage", 1, {{0, 0}, {9, 0}}, {{0, 1}}, {}, {}, {{0, 0}, {0, 0}}));
+    cages.putCage(Cage("other", 2, {{0, 0}, {9, 0}}, {{0, 1}}, {}, {}, {{0, 0}, {0, 0}}));
     auto& library = session.document.part<MocapLibrary>();
     const auto keyframe = [](const char* id) {
         return TrackedKeyframe{.id = id,
@@ -24,7 +26,7 @@ TEST(MocapKeyframeList, ShowsFacesAndPoses) {
     };
     TrackerDataSet data{.keyframes = {keyframe("a"), keyframe("b"), keyframe("c")},
                         .groups = {{.id = "g", .name = "Grins", .members = {"b", "gone"}}}};
-    data.keyframes[1].cagePose = CagePoseSnapshot{.layerCageDeltas = {{1, {{1, 2}, {3, 4}}}, {7, {{1, 1}}}}};
+    data.keyframes[1].cagePose = CagePoseSnapshot{.layerCageDeltas = {{1, {{1, 2}, {3, 4}}}, {2, {{1, 1}}}, {7, {{1, 1}}}}};
     library.replaceAll(std::move(data));
 
     MocapKeyframeList list(session.context);
@@ -32,8 +34,23 @@ TEST(MocapKeyframeList, ShowsFacesAndPoses) {
     shown.press("Face b");
     EXPECT_EQ(session.context.part<MocapController>().currentFrame()->time, 'b');
     EXPECT_EQ(cages.firstCageOfLayer(1)->controlDeltas(), (std::vector<QPointF>{{1, 2}, {3, 4}}));
+    EXPECT_TRUE(cages.firstCageOfLayer(2)->isAtRest()) << "its cage has other points now";
     shown.press("Face b");
     EXPECT_EQ(session.commands.undoList().size(), 1u) << "the rig stands in that pose already";
+
+    auto& face = session.context.part<ShownMocapKeyframe>();
+    const auto points = [&] { return cages.firstCageOfLayer(1)->controlDeltas(); };
+    const std::vector<QPointF> rest(2);
+    face.end();
+    EXPECT_EQ(points(), rest);
+    session.commands.undo();
+    EXPECT_NE(points(), rest) << "a step as any other";
+    session.commands.undo();
+    EXPECT_EQ(points(), rest);
+    shown.press("Face b");
+    session.commands.undo();
+    face.end();
+    EXPECT_EQ(points(), rest) << "it was taken back already";
 
     shown.press("Grins");
     EXPECT_FALSE(shown.says("Face b"));

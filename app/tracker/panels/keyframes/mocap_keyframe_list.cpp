@@ -1,16 +1,15 @@
 #include "app/tracker/panels/keyframes/mocap_keyframe_list.h"
 
-#include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/tracker_messages.h"
-#include "app/rig/commands/cage_commands.h"
 #include "app/rig/expressions/driven_expressions.h"
 #include "app/rig/expressions/mocap_keyframes.h"
 #include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/library/mocap_library.h"
+#include "app/tracker/panels/keyframes/shown_mocap_keyframe.h"
 #include "app/tracker/playback/mocap_controller.h"
 #include "app/ui/kit/badges.h"
 #include "app/ui/kit/busy.h"
@@ -23,7 +22,7 @@ namespace quillo {
 MocapKeyframeList::MocapKeyframeList(EditorContext& session)
     : session_(session),
       library_(session.document.part<MocapLibrary>()),
-      selected_(session.part<SelectedMocapKeyframe>().id) {}
+      shown_(session.part<ShownMocapKeyframe>()) {}
 
 /// Groups in their order with their members; then the keyframes that no group has.
 std::vector<MocapKeyframeList::Row> MocapKeyframeList::rows() const {
@@ -44,7 +43,7 @@ std::vector<MocapKeyframeList::Row> MocapKeyframeList::rows() const {
 
 View MocapKeyframeList::build() {
     watch(library_);
-    watch(selected_);
+    watch(shown_.id);
     rows_ = rows();
     if (rows_.empty()) return view<KEmptyState>({.icon = "camera", .message = trackerMessages().nothingCapturedYet()});
     return view<LazyList>({.count = int(rows_.size()),
@@ -82,7 +81,7 @@ View MocapKeyframeList::keyframeRow(const TrackedKeyframe& keyframe, int level) 
     return view<KRow>({.title = keyframe.tracking.name,
                        .level = level,
                        .fold = KRowFold::leaf,
-                       .selected = selected_.value() == id,
+                       .selected = shown_.id.value() == id,
                        .onTap = [this, id] { show(id); },
                        .onContextMenu =
                            [this, id](QPoint at) {
@@ -101,14 +100,12 @@ View MocapKeyframeList::keyframeRow(const TrackedKeyframe& keyframe, int level) 
 void MocapKeyframeList::show(const QString& id) {
     const TrackedKeyframe* const keyframe = findMocapKeyframe(library_, id);
     if (!keyframe) return;
-    selected_.set(id);
+    shown_.id.set(id);
     session_.part<DeleteTargetService>().setTarget([&session = session_, id] { deleteMocapKeyframe(session, id); },
                                                    this);
     session_.part<MocapController>().setManualFrame(keyframe->tracking.frame);
-    if (!keyframe->cagePose) return;
-    session_.part<DrivenExpressions>().release();
-    auto pose = std::make_unique<SetLayerPointsCommand>(session_.document, keyframe->cagePose->layerCageDeltas);
-    if (pose->changesAnything()) session_.commands.push(std::move(pose));
+    if (keyframe->cagePose) session_.part<DrivenExpressions>().release();
+    shown_.setPose(keyframe->cagePose ? keyframe->cagePose->layerCageDeltas : CageShifts());
 }
 
 void MocapKeyframeList::showMenu(QPoint at, const QString& row, std::function<void()> remove) {

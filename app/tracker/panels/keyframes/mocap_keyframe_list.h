@@ -9,12 +9,7 @@ namespace quillo {
 
 struct EditorContext;
 class MocapLibrary;
-
-/// The keyframe that the artist looks at: `session.part<SelectedMocapKeyframe>()`. It outlives the list.
-struct SelectedMocapKeyframe {
-    explicit SelectedMocapKeyframe(EditorContext&) {}
-    ValueNotifier<QString> id;
-};
+class ShownMocapKeyframe;
 
 /// Captured keyframes, first those in groups. A click shows one on the face and puts the rig into its pose.
 class MocapKeyframeList final : public Panel {
@@ -40,7 +35,7 @@ private:
 
     EditorContext& session_;
     MocapLibrary& library_;
-    ValueNotifier<QString>& selected_;
+    ShownMocapKeyframe& shown_;
     std::set<QString> folded_;        // groups
     std::optional<QString> renamed_;  // the keyframe whose name is being changed
     std::vector<Row> rows_;           // of the last build

@@ -54,6 +54,11 @@ ControlInfo MocapPointCloudView::info() const {
 
 // ---- What it shows ----
 
+void MocapPointCloudView::changeEvent(QEvent* event) {
+    KControl::changeEvent(event);
+    if (event->type() == QEvent::LanguageChange) showWhetherEmpty();
+}
+
 void MocapPointCloudView::follow() {
     if (std::exchange(mode_, mocap_.mode()) != mocap_.mode()) lookAhead();
     if (std::exchange(shown_, mocap_.currentFrame()) != mocap_.currentFrame()) update();

@@ -23,6 +23,7 @@ public:
     PointCloudPainting painting() const;
 
 protected:
+    void changeEvent(QEvent* event) override;
     void paint(QPainter& painter) override;
     void resizeEvent(QResizeEvent*) override { empty_->setGeometry(rect()); }
     void mousePressEvent(QMouseEvent* event) override;

@@ -98,9 +98,9 @@ View TimelineSection::build() {
             .expand(),
         row({.padding = {theme.spacing.sm, 0}},
             {view<KIconButton>({.icon = mocap_.isPlaying() ? Icon("pause") : Icon("play"),
-                                .tooltip = mocap_.isPlaying() ? commonMessages().pause() : commonMessages().play(),
+                                .tooltip = playText(mocap_),
                                 .onTap = [this] { mocap_.togglePlay(); }})
-                 .enabled(hasTake),
+                 .enabled(hasTake && mocap_.mode() == MocapSourceMode::recorded),
              spring(),
              view<KText>({.text = live(mocap_, [this] { return takePositionText(mocap_); }),
                           .style = &TextStyleSet::bodySecondary,

@@ -25,6 +25,11 @@ QString positionText(const MocapController& mocap, int frame) {
 
 }  // namespace
 
+QString playText(const MocapController& mocap) {
+    if (mocap.mode() != MocapSourceMode::recorded) return stageMessages().pickMediaAsTheSourceToPlay();
+    return mocap.isPlaying() ? commonMessages().pause() : commonMessages().play();
+}
+
 QString takePositionText(const MocapController& mocap) {
     return mocap.frameCount() > 0 ? positionText(mocap, mocap.frameIndex()) : QStringLiteral("—");
 }
@@ -49,9 +54,6 @@ View MocapTransportBar::build() {
     if (mocap_.frameCount() == 0) return {};
 
     const bool isSource = mocap_.mode() == MocapSourceMode::recorded;
-    const QString playText = !isSource            ? stageMessages().pickMediaAsTheSourceToPlay()
-                             : mocap_.isPlaying() ? commonMessages().pause()
-                                                  : commonMessages().play();
     const bool loops = mocap_.loops();
     KSlider::Props slider{.valueText = live(mocap_, [this] { return takePositionText(mocap_); }),
                           .valueTextWidth = takePositionWidth(mocap_, theme),
@@ -63,7 +65,7 @@ View MocapTransportBar::build() {
     return row({.gap = theme.spacing.xs, .padding = {theme.spacing.sm, 0}, .fill = theme.colors.bgPanel},
                {
                    view<KIconButton>({.icon = mocap_.isPlaying() ? Icon("pause") : Icon("play"),
-                                      .tooltip = playText,
+                                      .tooltip = playText(mocap_),
                                       .onTap = [this] { mocap_.togglePlay(); }})
                        .enabled(isSource),
                    view<KIconButton>(

@@ -18,6 +18,8 @@ private:
     MocapController& mocap_;
 };
 
+/// What the play button says of the take: that it plays or pauses, or that the take has to be chosen first.
+QString playText(const MocapController& mocap);
 /// "642 / 1536  10.68s", of the frame that is shown; "—" without a take.
 QString takePositionText(const MocapController& mocap);
 /// The width that this text keeps throughout the take.

@@ -1,8 +1,10 @@
 #include "app/animation/clips/clip_trigger_engine.h"
+#include "app/animation/commands/selected_clip.h"
 #include "app/animation/panels/animation/animation_panel.h"
 #include "app/animation/panels/physics/physics_panel.h"
 #include "app/animation/tools/physics_node_tool.h"
 #include "app/engine/bindings/engine_worker_service.h"
+#include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
 #include "app/rig/training/kernel_trainer.h"
 #include "app/shell/docks/panel_table.h"
@@ -34,6 +36,8 @@ std::optional<double> resemblance(const KernelTrainer& trainer, const QString& e
 }
 
 void beginMotion(EditorContext& session) {
+    session.part<DeleteTargetService>().watchChoice(
+        [&clip = session.part<SelectedClip>().id] { return clip.value().value_or(QString()); });
     session.part<ClipTriggerEngine>().resemblance = [&trainer = session.part<KernelTrainer>()](const QString& expressionId) {
         return resemblance(trainer, expressionId);
     };

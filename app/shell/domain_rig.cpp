@@ -1,9 +1,11 @@
 #include "app/base/app_data.h"
 #include "app/canvas/offscreen_cover_renderer.h"
 #include "app/engine/bindings/engine_worker_service.h"
+#include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/live/live_rig.h"
 #include "app/rig/binding/pose_bind_pick_tool.h"
+#include "app/rig/expressions/expression_controller.h"
 #include "app/rig/keys/rig_input_state.h"
 #include "app/rig/panels/binding/pose_binding_panel.h"
 #include "app/rig/panels/browser/rig_browser.h"
@@ -61,6 +63,15 @@ void addSessionParts(ServiceLocator& services, SessionParts& parts) {
 
 void beginSession(EditorContext& session) {
     session.part<RetrofitNotices>();
+    auto& deleting = session.part<DeleteTargetService>();
+    deleting.watchChoice([&session] {
+        const ExpressionKeyframe* const expression = session.part<ExpressionController>().selected();
+        return expression ? expression->id : QString();
+    });
+    deleting.watchChoice([&session] {
+        const KeyPackage* const package = session.part<RigInputState>().selectedPackage();
+        return package ? package->id : QString();
+    });
     session.part<ToolManager>().add(AppTool::poseBindPick, std::make_unique<PoseBindPickTool>(session));
 }
 

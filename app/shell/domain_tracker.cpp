@@ -1,4 +1,5 @@
 #include "app/engine/context/editor_context.h"
+#include "app/rig/panels/expression/performed_face.h"
 #include "app/shell/docks/panel_table.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/domains.h"
@@ -8,7 +9,6 @@
 #include "app/tracker/panels/device/phone_link_chip.h"
 #include "app/tracker/panels/keyframes/mocap_keyframe_list.h"
 #include "app/tracker/panels/library/mocap_library_panel.h"
-#include "app/tracker/panels/points/mocap_point_cloud_view.h"
 #include "app/tracker/panels/rack/mocap_rack.h"
 #include "app/tracker/panels/rack/mocap_view.h"
 #include "app/tracker/panels/takes/mocap_transport_bar.h"
@@ -18,7 +18,7 @@ namespace quillo {
 namespace {
 
 PanelTable::Make faceView(MocapPointCloudView::Shows shows) {
-    return [shows](EditorContext& session) { return std::make_unique<MocapPointCloudView>(session, shows); };
+    return [shows](EditorContext& session) { return std::make_unique<PerformedFace>(session, shows); };
 }
 
 void addTrackerPanels(ServiceLocator&, PanelTable& panels) {

@@ -4,6 +4,7 @@
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/project/document_file_state.h"
+#include "app/engine/context/delete_target_service.h"
 #include "app/shell/editor/editor_testing.h"
 #include "app/stage/history/stage_history.h"
 #include "app/stage/scene/scene_file.h"
@@ -76,6 +77,22 @@ TEST(StageScene, showsEachDocumentOnceAndLetsItGoWhenItIsClosed) {
     closed->dispose();
     EXPECT_TRUE(scene.items().empty());
     EXPECT_EQ(scene.selected(), nullptr);
+}
+
+TEST(StageScene, DeleteTakesTheSelectedItemWhereTheStageIsSeen) {
+    Troupe troupe;
+    StageScene& scene = troupe.scene;
+    for (const StageDocument& document : troupe.documents()) scene.addDocument(document);
+    auto& deleting = troupe.open[0]->context().part<DeleteTargetService>();
+    const qint64 item = scene.items()[0]->id();
+    scene.selectItem(item);
+    troupe.isVisible = false;
+    EXPECT_FALSE(deleting.deleteTarget()) << "the key means the document's layers";
+    EXPECT_EQ(scene.items().size(), 2u);
+    troupe.isVisible = true;
+    scene.selectItem(item);
+    for (int press = 0; press < 2; ++press) EXPECT_TRUE(deleting.deleteTarget());
+    EXPECT_EQ(scene.items().size(), 1u);
 }
 
 TEST(StageScene, movesWithTheTrackedFace) {

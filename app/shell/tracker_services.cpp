@@ -6,6 +6,7 @@
 #include "app/base/guarded.h"
 #include "app/base/json.h"
 #include "app/document/model/document_state.h"
+#include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/live/editor_ticker.h"
 #include "app/l10n/tracker_messages.h"
@@ -168,6 +169,8 @@ void beginTracking(EditorContext& session) {
             return mocap.isPlaying();
         },
         [&mocap] { return mocap.isPlaying(); });
+    session.part<DeleteTargetService>().watchChoice(
+        [&mocap] { return mocap.recording() ? mocap.recording()->id() : QString(); });
 }
 
 }  // namespace quillo

@@ -1,48 +1,61 @@
 #pragma once
 
 #include <functional>
-#include <utility>
+#include <optional>
+#include <vector>
 
-#include "app/base/change_notifier.h"
+#include <QObject>
+#include <QPointer>
+
+#include "app/base/subscription.h"
 #include "app/engine/context/editor_part.h"
 
 namespace quillo {
 
 struct EditorContext;
 
-/// What the Delete key removes in place of the selected layer: the item of a list that was clicked last.
-///   session.part<DeleteTargetService>().setTarget([&session, id] { session.part<Clips>().remove(id); }, this);
-/// The action keeps the item's id, and does nothing once the item is gone: the key never takes another one. A press
-/// on the canvas takes the target away.
-class DeleteTargetService final : public ChangeNotifier, public EditorPart {
+/// One thing that was chosen, for the Delete key.
+struct DeleteTarget {
+    QObject* list = nullptr;                // the control in which it stands, where that is a list: listWithFocus()
+    std::function<bool()> isHighlighted{};  // whether it is still there, and shown as the chosen one
+    std::function<void()> remove{};
+    std::function<void()> onReplaced{};  // something outside of the list was chosen
+};
+
+/// What the Delete key takes in place of the selected layers: the thing that was chosen last, in a list on the screen.
+///   session.part<DeleteTargetService>().choose({.list = listWithFocus(this), .isHighlighted = …, .remove = …},
+///                                              [&] { clips.select(id); });
+/// Lists take nothing back. A target ends with its list's place on the screen and when layers are selected; it is only
+/// taken while it is highlighted and nothing else was chosen since.
+class DeleteTargetService final : public QObject, public EditorPart {
 public:
-    explicit DeleteTargetService(EditorContext&) {}
+    explicit DeleteTargetService(EditorContext& session);
 
-    /// `owner` tells the lists apart. `onReplaced` is called when another one takes the place.
-    void setTarget(std::function<void()> action, const void* owner, std::function<void()> onReplaced = {}) {
-        const Target before = std::exchange(target_, {std::move(action), owner, std::move(onReplaced)});
-        if (before.owner != owner && before.onReplaced) before.onReplaced();
-        notifyListeners();
-    }
-    void clear() { setTarget({}, nullptr); }
+    /// `select` makes it the chosen one.
+    void choose(DeleteTarget target, const std::function<void()>& select = [] {});
+    /// Something was chosen that is in no list, such as a point on the canvas.
+    void clear();
+    /// Names something that can be chosen in many places: its id, or an empty text.
+    void watchChoice(std::function<QString()> chosen) { choices_.push_back(std::move(chosen)); }
 
-    /// False when there is no target. It stays: a second press of the key must not go on to the selected layer.
-    bool deleteTarget() const {
-        const auto action = target_.action;
-        if (action) action();
-        return bool(action);
-    }
+    /// One press of the key. False when it is meant for the selected layers: those that follow on a press that took a
+    /// target do nothing until something is chosen.
+    bool deleteTarget();
 
-    void reset() override { target_ = {}; }
-    void dispose() override { target_ = {}; }
+    void reset() override { forget(); }
+    void dispose() override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    struct Target {
-        std::function<void()> action{};
-        const void* owner = nullptr;
-        std::function<void()> onReplaced{};
-    };
-    Target target_;
+    void forget();
+    std::vector<QString> chosen() const;
+
+    std::optional<DeleteTarget> target_;
+    QPointer<QObject> list_;
+    std::vector<QString> chosenWith_;  // what was chosen when the target was
+    bool isSpent_ = false;
+    std::vector<std::function<QString()>> choices_;
+    Subscription selection_;
 };
 
 }  // namespace quillo

@@ -55,6 +55,8 @@ const ExpressionKeyframe* ExpressionController::selected() const {
     return selected_ ? document_.part<ExpressionList>().findById(*selected_) : nullptr;
 }
 
+bool ExpressionController::isSelected(const QString& id) const { return selected_ == id && selected(); }
+
 bool ExpressionController::select(const QString& id) {
     if (!document_.part<ExpressionList>().findById(id)) return false;
     session_.part<DrivenExpressions>().release();

@@ -19,6 +19,7 @@ public:
 
     /// The expression that the artist works on; null for none. Until the next edit.
     const ExpressionKeyframe* selected() const;
+    bool isSelected(const QString& id) const;
     /// Selects an expression and puts it onto the rig, which can be undone.
     bool select(const QString& id);
     /// Also shows the face that it is paired with, and arms that.

@@ -1,6 +1,7 @@
 #include "app/rig/keys/chords.h"
 
 #include "app/animation/model/clips/clip_store.h"
+#include "app/settings/keys/hotkey_text.h"
 
 namespace quillo {
 
@@ -15,8 +16,10 @@ std::set<QString> chordOfText(const QString& text) {
 
 }  // namespace
 
-std::vector<QString> clipsForHotkey(const ClipStore& clips, const QString& key, std::set<QString> held) {
-    held.insert(key);
+std::vector<QString> clipsForHotkey(const ClipStore& clips, const QString& pressed, const std::set<QString>& heldKeys) {
+    const QString key = hotkeyName(pressed);
+    std::set<QString> held{key};
+    for (const QString& each : heldKeys) held.insert(hotkeyName(each));
     const auto chordOf = [&](const AnimationClip* clip) {
         if (!clip->enabled || clip->triggerSettings.type != AnimTrigger::hotkey || clip->keys.empty())
             return std::set<QString>();

@@ -34,6 +34,6 @@ std::vector<typename Items::value_type> heldChords(const Items& items, const std
 }
 
 /// The clips that a key starts, or stops, while these other keys are held: their ids, in the order of the clips.
-std::vector<QString> clipsForHotkey(const ClipStore& clips, const QString& key, std::set<QString> held);
+std::vector<QString> clipsForHotkey(const ClipStore& clips, const QString& pressed, const std::set<QString>& heldKeys);
 
 }  // namespace quillo

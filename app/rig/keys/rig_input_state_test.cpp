@@ -80,10 +80,12 @@ TEST(RigInputState, TheLongestChordAnswers) {
                              .enabled = enabled};
     };
     ClipStore clips;
-    for (const auto& each : {clip("f", "f"), clip("fg", "f + g"), clip("off", "f+g", false), clip("h", "h")}) clips.add(each);
+    for (const auto& each : {clip("f", "f"), clip("fg", "f + g"), clip("off", "f+g", false), clip("h", "h"), clip("plus", "plus")})
+        clips.add(each);
     EXPECT_THAT(clipsForHotkey(clips, "f", {"h"}), ElementsAre("f"));
     EXPECT_THAT(clipsForHotkey(clips, "f", {"g"}), ElementsAre("fg"));
     EXPECT_THAT(clipsForHotkey(clips, "x", {"f"}), ElementsAre());
+    EXPECT_THAT(clipsForHotkey(clips, "+", {}), ElementsAre("plus"));
 }
 
 TEST(RigInputState, ArrowsAndTheMouseSteerWhatIsHeld) {

@@ -2,6 +2,8 @@
 
 namespace quillo {
 
+QString hotkeyName(const QString& keyLabel) { return keyLabel == u"+" ? QStringLiteral("plus") : keyLabel; }
+
 QStringList parseKeyChord(const QString& text) {
     QStringList names;
     for (const QString& part : text.split(u'+'))

@@ -81,14 +81,19 @@ std::optional<AppAction> InputMappingService::findConflict(const QString& mode, 
             if (other != action && taken == chord) return other;
         return std::nullopt;
     };
-    if (!mode.isEmpty()) {
-        const auto own = otherIn(bindingsFor(mode));
-        return own ? own : otherIn(bindings_.global);
-    }
-    if (const auto global = otherIn(bindings_.global)) return global;
+    const auto own = otherIn(mode.isEmpty() ? bindings_.global : bindingsFor(mode));
+    if (own || isDefault(mode, action, chord)) return own;
+    if (!mode.isEmpty()) return otherIn(bindings_.global);
     for (const auto& [name, table] : bindings_.modes)
         if (const auto other = otherIn(table)) return other;
     return std::nullopt;
+}
+
+bool InputMappingService::isDefault(const QString& mode, AppAction action, const KeyChord& chord) {
+    const KeyBindings defaults = parseKeyBindings(loadAssetKeyBindings());
+    const ChordTable* const table = mode.isEmpty() ? &defaults.global : defaults.modes.get(mode);
+    const KeyChord* const own = table ? table->get(action) : nullptr;
+    return own && *own == chord;
 }
 
 KeyAssignment InputMappingService::assign(const QString& mode, AppAction action, const KeyChord& chord) {

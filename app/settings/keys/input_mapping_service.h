@@ -37,7 +37,8 @@ public:
     /// Whether the user can give an action of a table another key; an empty mode is the global table.
     bool canAssign(const QString& mode, AppAction action) const;
 
-    /// Another action that has the chord where this one would have it too.
+    /// Another action that has the chord where this one would have it too. An action's default chord may also mean
+    /// something outside of its table, as it does in the default bindings.
     std::optional<AppAction> findConflict(const QString& mode, AppAction action, const KeyChord& chord) const;
 
     /// Gives an action another chord, in the user's file too. Throws when that can't be changed.
@@ -49,6 +50,7 @@ public:
 private:
     void take(KeyBindings bindings);
     void takeDefaults();
+    static bool isDefault(const QString& mode, AppAction action, const KeyChord& chord);
 
     KeyBindings bindings_;
 };

@@ -85,6 +85,20 @@ TEST_F(InputMapping, rebindingChangesOneEntryOfTheUsersFile) {
     EXPECT_EQ(*service.globalBindings().get(AppAction::toolMove), KeyChord{Qt::Key_V});
 }
 
+TEST_F(InputMapping, everyKeyCanBeSetBackToItsDefault) {
+    service.load();
+    const auto checkAll = [this](const QString& mode, const ChordTable defaults) {
+        for (const auto& [action, chord] : defaults) {
+            EXPECT_EQ(service.assign(mode, action, {Qt::Key_F12, true, true}).outcome, Outcome::assigned);
+            EXPECT_EQ(service.assign(mode, action, chord).outcome, Outcome::assigned)
+                << mode.toStdString() << ' ' << commandId(action).toStdString();
+        }
+    };
+    checkAll({}, service.globalBindings());
+    const auto modes = service.modeBindings();
+    for (const auto& [mode, table] : modes) checkAll(mode, table);
+}
+
 TEST_F(InputMapping, aBadFileLeavesTheBindingsInForce) {
     write("actions: {");
     EXPECT_FALSE(service.load());

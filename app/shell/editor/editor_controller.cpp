@@ -4,6 +4,7 @@
 
 #include "app/base/guarded.h"
 #include "app/document/commands/layer_changes.h"
+#include "app/document/model/selection_collector.h"
 #include "app/document/project/document_file_state.h"
 #include "app/engine/context/canvas_guides.h"
 #include "app/engine/context/canvas_marks.h"
@@ -65,6 +66,7 @@ EditorController::EditorController(const EditorServices& services)
     listeners_.listen(commands_, tell);
     listeners_.listen(document_.layers, tell);
     listeners_.listen(document_.selection, tell);
+    listeners_.listen(document_.part<SelectionCollector>(), tell);
     listeners_.listen(document_.meshes, tell);
     listeners_.listen(images_, tell);
     listeners_.listen(viewport_, tell);

@@ -2,6 +2,7 @@
 
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_image_cache.h"
+#include "app/document/model/selection_collector.h"
 #include "app/stage/model/depth/depth_store.h"
 
 namespace quillo {
@@ -51,5 +52,11 @@ std::shared_ptr<const LiveMeshRecord> EditorLayerView::mesh(int layer) const { r
 std::optional<int> EditorLayerView::primarySelectedLayer() const { return document_.selection.firstId(); }
 
 const OrderedSet<int>& EditorLayerView::selectedLayerIds() const { return document_.selection.selectedIds(); }
+
+bool EditorLayerView::collectModeActive() const { return document_.part<SelectionCollector>().isActive(); }
+
+const OrderedSet<int>& EditorLayerView::collectedLayerIds() const {
+    return document_.part<SelectionCollector>().collected();
+}
 
 }  // namespace quillo

@@ -30,6 +30,8 @@ public:
 
     std::optional<int> primarySelectedLayer() const override;
     const OrderedSet<int>& selectedLayerIds() const override;
+    bool collectModeActive() const override;
+    const OrderedSet<int>& collectedLayerIds() const override;
 
 private:
     DocumentState& document_;

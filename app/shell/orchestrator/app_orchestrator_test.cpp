@@ -7,11 +7,20 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
+#include "app/animation/model/clips/clip_store.h"
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
+#include "app/document/panels/layers/layers_panel.h"
 #include "app/engine/context/canvas_gesture.h"
+#include "app/files/tracker/frame_file.h"
+#include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/expressions/key_package_list.h"
 #include "app/rig/model/groups/layer_groups.h"
+#include "app/rig/panels/browser/rig_browser.h"
+#include "app/rig/panels/expression/expression_panel.h"
+#include "app/rig/panels/expression/keyframes_panel.h"
+#include "app/rig/panels/key/key_panel.h"
 #include "app/settings/assets/asset_path_testing.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
@@ -20,6 +29,10 @@
 #include "app/shell/documents/document_actions.h"
 #include "app/shell/editor/editor_testing.h"
 #include "app/shell/orchestrator/keyboard_filter.h"
+#include "app/tracker/library/mocap_library.h"
+#include "app/tracker/panels/keyframes/mocap_keyframe_list.h"
+#include "app/tracker/panels/library/mocap_library_panel.h"
+#include "app/ui/kit/panel_testing.h"
 
 namespace quillo {
 
@@ -185,6 +198,15 @@ TEST_F(Orchestrator, AWindowsKeysComeHereUnlessSomebodyTypes) {
     EXPECT_EQ(field.text(), "m");
     EXPECT_EQ(tool.value(), AppTool::select);
 
+    QString taken;
+    QObject::connect(&field, &QLineEdit::editingFinished, [&] { taken = field.text(); });
+    QTest::keyClick(window.windowHandle(), Qt::Key_Z, Qt::ControlModifier);
+    QTest::keyClick(window.windowHandle(), Qt::Key_S, Qt::ControlModifier);
+    EXPECT_THAT(documents.calls, ElementsAre("save"));
+    EXPECT_EQ(taken, field.text()) << "what is typed is saved too";
+    EXPECT_TRUE(field.hasFocus());
+    field.setText("m");
+
     field.clearFocus();
     QTest::keyClick(window.windowHandle(), Qt::Key_M);
     EXPECT_EQ(field.text(), "m");
@@ -299,6 +321,94 @@ TEST_F(Orchestrator, GroupsTheSelectedLayers) {
     key(Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(groups.groups().size(), 1u);
     EXPECT_EQ(groups.groupOfLayer(2), "eg_1");
+}
+
+/// A list of the studio, in a workspace that shows it.
+struct ListedThing {
+    AppMode home;
+    const char* row;
+    const char* thing;  // as thingsOf() names it
+    std::function<std::unique_ptr<Panel>(EditorContext&)> panel;
+};
+
+template <class List>
+std::unique_ptr<Panel> makeList(EditorContext& session) {
+    return std::make_unique<List>(session);
+}
+
+QStringList thingsOf(EditorContext& session) {
+    DocumentState& document = session.document;
+    QStringList all;
+    forEachLayer(document.layers.document()->rootLayers, [&](const LayerNode& layer) { all << layer.name; });
+    for (const auto& expression : document.part<ExpressionList>().expressions()) all << expression.name;
+    for (const auto& package : document.part<KeyPackageList>().packages()) all << package.id;
+    for (const AnimationClip* clip : document.part<ClipStore>().allClips()) all << clip->name;
+    const TrackerDataSet& data = document.part<MocapLibrary>().data();
+    for (const TrackerFrame& snapshot : data.snapshots) all << *snapshot.label;
+    for (const Recording& take : data.recordings) all << take.name();
+    for (const TrackedKeyframe& keyframe : data.keyframes) all << keyframe.tracking.name;
+    return all;
+}
+
+void fill(EditorContext& session) {
+    DocumentState& document = session.document;
+    document.layers.setDocument(LayerDocument{.width = 20, .height = 10});
+    for (const auto& [id, name] : {std::pair(1, "Ear"), {2, "Nose"}, {3, "Eye"}})
+        document.layers.insertLayer(std::make_unique<ImageLayer>(LayerFields{.id = id, .name = name}), std::nullopt, 0);
+    document.selection.select(2);
+    for (const char* name : {"Smile", "Pout"}) document.part<ExpressionList>().add({.id = name, .name = name});
+    document.part<KeyPackageList>().replaceAll({{.id = "package"}, {.id = "other", .keys = {"x"}}});
+    for (const char* name : {"Nod", "Wink"}) document.part<ClipStore>().add({.id = name, .name = name, .layerId = 3});
+    const QByteArray frames = writeVFramesFile(std::vector<TrackerFrame>{{.time = 0}, {.time = 5000}});
+    const auto keyframe = [](const char* id) { return TrackedKeyframe{.id = id, .tracking = {.id = id, .name = id}}; };
+    document.part<MocapLibrary>().replaceAll({.snapshots = {{.time = 3, .label = "Grin"}, {.time = 3, .label = "Gape"}},
+                                              .recordings = {Recording("Talk", frames), Recording("Sing", frames)},
+                                              .keyframes = {keyframe("Mocap 1"), keyframe("Mocap 2")}});
+}
+
+/// Each list is clicked, then Delete is pressed there and in all other workspaces.
+TEST_F(Orchestrator, DeleteTakesWhatIsHighlightedOnTheScreen) {
+    using enum AppMode;
+    const ListedThing lists[] = {
+        {image, "Ear", "Ear", makeList<LayersPanel>},
+        {image, "Smile", "Smile", makeList<KeyframesPanel>},
+        {rig, "Smile", "Smile", makeList<ExpressionPanel>},
+        {rig, "Mocap 1", "Mocap 1", makeList<ExpressionPanel>},
+        {rig, "Smile", "Smile", makeList<KeyPanel>},
+        {rig, "Smile", "Smile", makeList<RigBrowser>},
+        {rig, "(unbound)", "package", makeList<RigBrowser>},
+        {rig, "Grin", "Grin", makeList<RigBrowser>},
+        {rig, "Talk", "Talk", makeList<RigBrowser>},
+        {rig, "Nod", "Nod", makeList<RigBrowser>},
+        {physical, "Talk", "Talk", makeList<MocapLibraryPanel>},
+        {physical, "Mocap 1", "Mocap 1", makeList<MocapKeyframeList>},
+        {stage, "Talk", "Talk", makeList<MocapLibraryPanel>},
+    };
+    for (const ListedThing& list : lists) {
+        for (const AppMode next : enumMembers<AppMode>()) {
+            SCOPED_TRACE(QStringLiteral("%1 in %2, then %3").arg(list.row, modeName(list.home), modeName(next)).toStdString());
+            EditorForTests session;
+            EditorContext& context = session.editor.context();
+            documents.editor = &session.editor;
+            fill(context);
+            orchestrator.setWorkspace(modeName(list.home));
+            const std::unique_ptr<Panel> panel = list.panel(context);
+            ShownPanel shown(*panel, {1400, 800});
+            ASSERT_TRUE(shown.press(list.row));
+            if (next != list.home) panel->hide();
+            orchestrator.setWorkspace(modeName(next));
+
+            QStringList left = thingsOf(context);
+            if (next == list.home) left.removeOne(list.thing);
+            else if (next == image || next == rig) left.removeOne(list.thing == QLatin1StringView("Ear") ? "Ear" : "Nose");
+            for (int press = 0; press < 3; ++press) {
+                key(Qt::Key_Delete);
+                shown.settle();
+                EXPECT_EQ(thingsOf(context), left);
+            }
+            documents.editor = nullptr;
+        }
+    }
 }
 
 TEST(ViewKeyTicker, MovesAtTheSameSpeedInEveryDirection) {

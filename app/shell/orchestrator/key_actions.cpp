@@ -1,5 +1,7 @@
 // What the orchestrator does with a key.
 
+#include <algorithm>
+
 #include <QApplication>
 #include <QKeyEvent>
 
@@ -18,6 +20,7 @@
 #include "app/shell/editor/editor_controller.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/orchestrator/text_focus.h"
+#include "app/shell/orchestrator/workspace_rules.h"
 #include "app/ui/kit/overlay.h"
 #include "app/ui/view/focus.h"
 
@@ -68,6 +71,12 @@ bool isWantedByFocus(const QKeyEvent& press) {
     return question.isAccepted();
 }
 
+bool isSaveKey(const QKeyEvent& press) {
+    return std::ranges::any_of(documentKeys(), [&](const DocumentKey& key) {
+        return (key.run == &DocumentActions::save || key.run == &DocumentActions::saveAs) && key.chord.matches(press);
+    });
+}
+
 }  // namespace
 
 // ---- From the key to its action ----
@@ -89,13 +98,18 @@ bool AppOrchestrator::handleKey(const QKeyEvent& event) {
 
 /// The first step that takes a press keeps it from the others.
 bool AppOrchestrator::handlePress(const QKeyEvent& event, bool isRepeated) {
-    if (primaryFocusIsTextInput()) return false;
+    const bool isTyping = primaryFocusIsTextInput();
+    if (isTyping && !isSaveKey(event)) return false;
     const int key = logicalKeyOf(event);
     if (quickMenu_.anchor() && key == Qt::Key_Escape) {
         quickMenu_.close();
         return true;
     }
     if (QApplication::activeModalWidget() || QApplication::activePopupWidget() || KOverlay::hasKeys()) return false;
+    if (isTyping) {
+        takeTypedText();
+        return runDocumentKey(event);
+    }
     if (!isRepeated && (runCollectKey(event) || runRigKeys(event))) return true;
     if (isRepeated || isWantedByFocus(event)) return false;
     if (key == Qt::Key_Tab && !(event.modifiers() & ~Qt::KeypadModifier)) {
@@ -286,7 +300,7 @@ bool AppOrchestrator::runEditAction(AppAction action) {
         case AppAction::layerCut: editor->layerEdits().cutLayer(); return true;
         case AppAction::layerPaste: editor->layerEdits().pasteLayers(); return true;
         case AppAction::deleteSelection:
-            if (!editor->context().part<DeleteTargetService>().deleteTarget())
+            if (!editor->context().part<DeleteTargetService>().deleteTarget() && showsLayers(workspace_))
                 editor->layerEdits().deleteSelectedLayers();
             return true;
         case AppAction::groupLayers: editor->layerEdits().groupLayers(); return true;

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include <QAccessibleWidget>
+#include <QApplication>
 #include <QInputDevice>
 #include <QMouseEvent>
 #include <QNativeGestureEvent>
@@ -21,7 +22,6 @@
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/settings/theme/theme_tokens.h"
 #include "app/shell/editor/editor_controller.h"
-#include "app/shell/orchestrator/text_focus.h"
 #include "app/shell/screen/pointer_action.h"
 #include "app/shell/tool_names/tool_names.h"
 #include "app/tools/rulers/canvas_rulers.h"
@@ -188,7 +188,7 @@ CanvasPointer CanvasHost::pointerOf(const QMouseEvent& event, Qt::MouseButton bu
 
 /// The first button down has the pointer until all are up.
 void CanvasHost::mousePressEvent(QMouseEvent* event) {
-    unfocusTextInput();
+    if (QWidget* const focus = QApplication::focusWidget()) focus->clearFocus();  // Delete means what is chosen here
     if (!editor_ || pressed_ != Qt::NoButton) return;
     if (event->button() == Qt::LeftButton && rulers_->press(event->position())) return;
     pressed_ = event->button() == Qt::RightButton ? Qt::RightButton : Qt::LeftButton;

@@ -54,7 +54,7 @@ StageSceneItem* StageScene::itemFor(const EditorSession& session) const {
 
 StageItem& StageScene::addItem(std::unique_ptr<StageItem> item, bool select) {
     StageItem& added = *items_.emplace_back(std::move(item));
-    if (select) selected_ = added.id();
+    if (select) choose(added.id());
     added.attach();
     notifyListeners();
     return added;
@@ -101,9 +101,20 @@ void StageScene::moveItem(qint64 id, int places) {
 }
 
 void StageScene::selectItem(qint64 id) {
-    if (EditorSession* const front = item(id) ? with_.current() : nullptr)
-        front->context().part<DeleteTargetService>().setTarget([this, id] { removeItem(id); }, this);
-    if (std::exchange(selected_, id) != id) notifyListeners();
+    const qint64 before = selected_;
+    choose(id);
+    if (before != id) notifyListeners();
+}
+
+/// The Delete key means it wherever the stage is seen, also in a window of its own.
+void StageScene::choose(qint64 id) {
+    selected_ = id;
+    EditorSession* const front = with_.current();
+    if (!front) return;
+    auto& deleting = front->context().part<DeleteTargetService>();
+    if (!item(id)) return deleting.clear();
+    deleting.choose({.isHighlighted = [this, id] { return with_.isVisible() && selected_ == id; },
+                     .remove = [this, id] { removeItem(id); }});
 }
 
 // ---- All at once ----
@@ -130,9 +141,9 @@ void StageScene::restore(const StageArrangement& wanted) {
         if (kept != before.end()) item = std::move(*kept);
         else if (each.session && each.open && document != open.end()) item = std::make_unique<StageSceneItem>(*document);
         if (!item) continue;
-        if (kept == before.end()) selected_ = item->id();
         item->setState(each.state);
         items_.push_back(std::move(item));
+        if (kept == before.end()) choose(items_.back()->id());
     }
     for (auto& item : before)
         if (item && !asDocument(item.get())) items_.push_back(std::move(item));

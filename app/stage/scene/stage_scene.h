@@ -81,6 +81,7 @@ public:
 
 private:
     static StageArrangement::Item placeOf(const StageItem& item);
+    void choose(qint64 id);
     void onDocumentsChanged();
     void pruneClosedDocuments();
     void followCurrentDocument();

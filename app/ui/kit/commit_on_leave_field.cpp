@@ -19,7 +19,10 @@ void CommitOnLeaveField::setProps(Props next) {
                           .label = std::move(next.label),
                           .framed = next.framed,
                           .dense = true,
-                          .onSubmit = [this](QString text) { finish(std::move(text)); }});
+                          .onSubmit = [this](QString text) { finish(std::move(text)); },
+                          .endsWithEnter = !onDone_});
+    const bool isBlank = !edit()->hasFocus() && edit()->text().trimmed().isEmpty();
+    if (isBlank) edit()->setText(value_);  // nothing was typed, and that was refused
     if (std::exchange(monospace_, next.monospace) != next.monospace) applyFont();
 }
 

@@ -179,7 +179,10 @@ void KRow::resizeEvent(QResizeEvent*) { placeNameField(); }
 ControlInfo KRow::info() const {
     return {.role = props_.fold == KRowFold::none ? QAccessible::ListItem : QAccessible::TreeItem,
             .label = props_.title,
-            .selected = props_.selected};
+            .selected = props_.selected,
+            .expanded = props_.fold == KRowFold::folded || props_.fold == KRowFold::open
+                            ? std::optional(props_.fold == KRowFold::open)
+                            : std::nullopt};
 }
 
 QSize KRow::sizeHint() const {
@@ -320,9 +323,11 @@ void KRow::contextMenuEvent(QContextMenuEvent* event) {
 
 bool KRow::needsKey(const QKeyEvent& key) const {
     if (drag_) return true;
-    const bool ours = key.key() == Qt::Key_Up || key.key() == Qt::Key_Down || foldsWith(key) ||
-                      (key.key() == Qt::Key_F2 && props_.onRenameStart);
-    return KContainer::needsKey(key) || (reachedByKeyboard() && ours && !(key.modifiers() & ~Qt::KeypadModifier));
+    if (key.modifiers() & ~Qt::KeypadModifier) return KContainer::needsKey(key);
+    // Also after a click: the name that is typed next must not run as shortcuts.
+    if (key.key() == Qt::Key_F2 && props_.onRenameStart) return hasFocus() && (props_.selected || reachedByKeyboard());
+    const bool ours = key.key() == Qt::Key_Up || key.key() == Qt::Key_Down || foldsWith(key);
+    return KContainer::needsKey(key) || (reachedByKeyboard() && ours);
 }
 
 bool KRow::foldsWith(const QKeyEvent& key) const {

@@ -102,6 +102,28 @@ TEST(Row, tellsHowItWasTapped) {
     EXPECT_EQ(log.join(", "), "tap 0, tap 1, hide, fold, menu, fold, rename, tap 0, tap 1");
 }
 
+TEST(Row, keepsF2FromShortcutsOnceItWasChosen) {
+    bool selected = false;
+    RowPanel panel([&] {
+        return view<KRow>({.title = "Hair", .selected = selected, .onTap = [] {}, .onRenameStart = [] {}});
+    });
+    ShownPanel shown(panel);
+    shown.press("Hair");
+    QWidget* const row = shown.find("Hair");
+    row->setFocus(Qt::MouseFocusReason);
+    const auto isWanted = [row](Qt::Key key) {
+        QKeyEvent question(QEvent::ShortcutOverride, key, {});
+        question.ignore();
+        QCoreApplication::sendEvent(row, &question);
+        return question.isAccepted();
+    };
+    EXPECT_FALSE(isWanted(Qt::Key_F2));
+    selected = true;
+    panel.rebuildNow();
+    EXPECT_TRUE(isWanted(Qt::Key_F2));
+    EXPECT_FALSE(isWanted(Qt::Key_Space)) << "after a click keys stay with the studio";
+}
+
 TEST(Row, isRenamedInPlaceAndTellsTheEndOnce) {
     struct Case {
         const char* typed;

@@ -102,8 +102,10 @@ std::optional<int> KSlider::tickAt(double x, double radius, bool grabbableOnly) 
     return std::nullopt;
 }
 
+/// From the track's end on: to the left lies the thumb, which may stand there too.
 bool KSlider::isAtHandle(double x) const {
-    return props_.onStretch && std::abs(x - track().at(1)) <= theme().spacing.xs;
+    const double end = track().at(1);
+    return props_.onStretch && x >= end && x <= end + thumbSide() / 2;
 }
 
 KSlider::Grip KSlider::gripAt(double x) {

@@ -4,9 +4,11 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPainter>
+#include <QPointer>
 
 #include "app/l10n/common_messages.h"
 #include "app/ui/kit/icon_button.h"
+#include "app/ui/kit/overlay.h"
 #include "app/ui/kit/toolkit_theme.h"
 #include "app/ui/view/boxes.h"
 
@@ -47,6 +49,7 @@ void KTextField::setProps(Props next) {
     onChanged_ = std::move(next.onChanged);
     onSubmit_ = std::move(next.onSubmit);
     onEscape_ = std::move(next.onEscape);
+    endsWithEnter_ = next.endsWithEnter;
     if (text_ != next.text) {
         text_ = std::move(next.text);
         subscription_ = {};
@@ -91,12 +94,20 @@ bool KTextField::escaped() {
     return true;
 }
 
+void KTextField::submit() {
+    const QPointer<KTextField> alive(this);
+    onSubmit_(edit_->text());
+    if (!alive || !endsWithEnter_ || !edit_->hasFocus() || KOverlay::hasKeys()) return;
+    if (focusShown_) moveFocusInOrder(window(), true);  // who came by keyboard goes on from here
+    else edit_->clearFocus();
+}
+
 bool KTextField::eventFilter(QObject* object, QEvent* event) {
     if (object == edit_ && event->type() == QEvent::KeyPress) {
         const int key = static_cast<QKeyEvent*>(event)->key();
         if (key == Qt::Key_Escape) return escaped();
         if ((key == Qt::Key_Return || key == Qt::Key_Enter) && onSubmit_) {
-            onSubmit_(edit_->text());
+            submit();
             return true;
         }
     }

@@ -31,6 +31,7 @@ public:
         Views trailing = {};
         Callback<void(QString)> onChanged = {};  // at each change by the user
         Callback<void(QString)> onSubmit = {};   // with Enter
+        bool endsWithEnter = false;              // which then gives the keys back to the studio
         Callback<void()> onEscape = {};          // without it, Escape goes on to those above
     };
 
@@ -56,6 +57,7 @@ protected:
 private:
     void applyTheme();
     void showText(const QString& text);
+    void submit();
 
     QLineEdit* edit_;
     std::variant<QString, TextController> text_;
@@ -63,6 +65,7 @@ private:
     Callback<void(QString)> onChanged_;
     Callback<void(QString)> onSubmit_;
     Callback<void()> onEscape_;
+    bool endsWithEnter_ = false;
     bool framed_ = false;
     bool hairline_ = false;
     bool dense_ = false;

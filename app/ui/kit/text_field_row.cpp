@@ -42,7 +42,8 @@ View KTextFieldRow::build() {
                            .label = !props_.label.isEmpty()  ? props_.label
                                     : props_.hint.isEmpty() ? button
                                                             : props_.hint,
-                           .onSubmit = [this](QString) { apply(); }})
+                           .onSubmit = [this](QString) { apply(); },
+                           .endsWithEnter = true})
              .expand()
              .enabled(props_.enabled),
          view<KSegmentedStrip>({.segments = {{.label = button, .tooltip = props_.buttonTooltip, .enabled = enabled}},

@@ -235,6 +235,10 @@ TEST(Slider, tellsTapsFromDragsOnATimeline) {
     EXPECT_EQ(log(280, 280), "tick2");
     EXPECT_EQ(log(280, 410), "hold 1.25 1.5 stretched");
     EXPECT_EQ(log(280, 0), "hold 0.461538 0.05 stretched");
+    log(85, 280);  // the thumb, onto the handle
+    EXPECT_THAT(log(278, 150).toStdString(), testing::StartsWith("start"));
+    log(150, 280);
+    EXPECT_EQ(log(281, 411), "hold 1.25 1.5 stretched");
     made.press({150, 14});
     made.move({176, 14});
     QTest::keyClick(made.control(), Qt::Key_Escape);

@@ -34,6 +34,14 @@ void ScrollBase::reveal(const QRect& area) {
     move(horizontalScrollBar(), area.left(), area.right() + 1, viewport()->width());
 }
 
+QWidget* listWithFocus(QWidget* panel) {
+    QWidget* const focus = panel->window()->focusWidget();
+    if (!focus || !panel->isAncestorOf(focus)) return panel;
+    for (QWidget* above = focus; above != panel; above = above->parentWidget())
+        if (dynamic_cast<ScrollBase*>(above)) return above;
+    return panel;
+}
+
 namespace {
 
 class ScrollBox final : public ScrollBase {

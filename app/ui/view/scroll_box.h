@@ -20,6 +20,9 @@ protected:
 
 enum class ScrollAxis : std::uint8_t { Vertical, Horizontal };
 
+/// The innermost list around what has the focus in a panel, such as a row that was just tapped; else the panel.
+QWidget* listWithFocus(QWidget* panel);
+
 /// Shows one child at the size that it wishes along the axis, at least as large as the room that
 /// there is; across the axis the child fills the room.
 View scrolling(View child);

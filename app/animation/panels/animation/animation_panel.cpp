@@ -13,13 +13,13 @@
 #include "app/l10n/pose_messages.h"
 #include "app/l10n/settings_messages.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/ui/kit/commit_on_leave_field.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/number_slider.h"
 #include "app/ui/kit/row.h"
 #include "app/ui/kit/row_parts.h"
 #include "app/ui/kit/segmented.h"
 #include "app/ui/kit/text.h"
-#include "app/ui/kit/text_field.h"
 #include "app/ui/kit/tool_card.h"
 #include "app/ui/view/boxes.h"
 #include "app/ui/view/scroll_box.h"
@@ -27,15 +27,10 @@
 namespace quillo {
 
 AnimationPanel::AnimationPanel(EditorContext& session)
-    : session_(session), editor_(session.part<ClipEditor>()), player_(session.part<ClipTriggerEngine>()) {
-    showName();
-}
+    : session_(session), editor_(session.part<ClipEditor>()), player_(session.part<ClipTriggerEngine>()) {}
 
 View AnimationPanel::build() {
-    watch(player_, [this] {
-        showName();
-        requestRebuild();
-    });
+    watch(player_);
     watch(session_.document.selection);
     watch(session_.document.part<MeshStore>());
     const AnimationClip* const clip = player_.selectedClip();
@@ -56,21 +51,6 @@ View AnimationPanel::build() {
 
 // ---- The clip ----
 
-/// The field follows the clip, unless the artist has typed another name.
-void AnimationPanel::showName() {
-    const AnimationClip* const clip = player_.selectedClip();
-    const QString id = clip ? clip->id : QString(), name = clip ? clip->name : QString();
-    const bool isTyped = id == shownClip_ && name_.text() != shownName_;
-    shownClip_ = id;
-    shownName_ = name;
-    if (!isTyped) name_.setText(name);
-}
-
-void AnimationPanel::finish() {
-    if (const AnimationClip* const clip = player_.selectedClip()) editor_.renameClip(clip->id, name_.text());
-    player_.selectClip(std::nullopt);
-}
-
 View AnimationPanel::clipActions(const AnimationClip* clip) {
     const MotionMessages say = motionMessages();
     const bool canKey = editor_.canKey();
@@ -84,7 +64,7 @@ View AnimationPanel::clipActions(const AnimationClip* clip) {
                            .onTap = [this, id = clip->id] { editor_.removeClip(id); }});
         actions.push_back({.label = commonMessages().done(),
                            .tooltip = say.keepThisAnimationAsSetUpAnd(),
-                           .onTap = [this] { finish(); },
+                           .onTap = [this] { player_.selectClip(std::nullopt); },
                            .color = appThemeTokensOf(this).colors.textPrimary});
     }
     return view<KActionStrip>({.actions = std::move(actions)});
@@ -106,20 +86,18 @@ Views AnimationPanel::inspector(const AnimationClip& clip) {
     const QString id = clip.id;
     const double label = labelColumnWidth(this, {commonMessages().name(), commonMessages().duration()});
     const bool hasSpan = clip.keys.size() >= 2;
-    const auto revert = [this] { name_.setText(shownName_); };
     return {
         row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0, 0, 0}},
             {view<KText>({.text = commonMessages().name(), .style = &TextStyleSet::bodySecondary}).width(label),
-             view<KTextField>({.text = name_,
-                               .label = say.clipName(),
-                               .dense = true,
-                               .onSubmit =
-                                   [this, id, revert](const QString& name) {
-                                       editor_.renameClip(id, name);
-                                       revert();  // as it was taken
-                                   },
-                               .onEscape = revert})
-                 .expand()})
+             view<CommitOnLeaveField>({.value = clip.name,
+                                       .onCommit =
+                                           [this, id](const QString& name) {
+                                               editor_.renameClip(id, name);
+                                               requestRebuild();  // with the name as it was taken
+                                           },
+                                       .label = say.clipName()})
+                 .expand()
+                 .key(id)})
             .height(theme.sizes.row),
         view<KNumberSlider>(
             {.label = commonMessages().duration(),
@@ -182,12 +160,22 @@ View AnimationPanel::keyRow(const AnimationClip& clip, int index) {
 }
 
 void AnimationPanel::goToKey(const QString& clipId, const QString& keyId) {
-    const AnimationClip* const clip = session_.document.part<ClipStore>().findById(clipId);
-    const auto index = clip ? clip->indexOfKey(keyId) : std::nullopt;
-    if (!index) return;
-    player_.seekTo(clipId, keyTimelinePosition(*clip, *index) * clip->duration());
-    session_.part<DeleteTargetService>().setTarget(
-        [&editor = editor_, clipId, keyId] { editor.removeKey(clipId, keyId); }, this);
+    const auto timeOfKey = [&clips = session_.document.part<ClipStore>(), clipId, keyId]() -> std::optional<double> {
+        const AnimationClip* const clip = clips.findById(clipId);
+        const auto index = clip ? clip->indexOfKey(keyId) : std::nullopt;
+        return index ? std::optional(keyTimelinePosition(*clip, *index) * clip->duration()) : std::nullopt;
+    };
+    const std::optional<double> now = timeOfKey();
+    if (!now) return;
+    const auto isHighlighted = [&player = player_, clipId, timeOfKey] {
+        const std::optional<double> time = timeOfKey();
+        return time && player.isShowing(clipId, *time);
+    };
+    session_.part<DeleteTargetService>().choose(
+        {.list = listWithFocus(this),
+         .isHighlighted = isHighlighted,
+         .remove = [&editor = editor_, clipId, keyId] { editor.removeKey(clipId, keyId); }},
+        [&] { player_.seekTo(clipId, *now); });
 }
 
 }  // namespace quillo

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/animation/model/clips/animation_clip.h"
-#include "app/ui/kit/text_controller.h"
 #include "app/ui/view/panel.h"
 
 namespace quillo {
@@ -24,17 +23,11 @@ private:
     Views inspector(const AnimationClip& clip);
     View keysSection(const AnimationClip& clip);
     View keyRow(const AnimationClip& clip, int index);
-    void showName();
-    void finish();
     void goToKey(const QString& clipId, const QString& keyId);
 
     EditorContext& session_;
     ClipEditor& editor_;
     ClipTriggerEngine& player_;
-
-    TextController name_;
-    QString shownClip_;  // whose name the field has
-    QString shownName_;
 };
 
 }  // namespace quillo

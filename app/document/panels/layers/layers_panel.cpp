@@ -31,7 +31,8 @@
 
 namespace quillo {
 
-LayersPanel::LayersPanel(EditorContext& session) : session_(session), document_(session.document) {
+LayersPanel::LayersPanel(EditorContext& session)
+    : session_(session), document_(session.document), memory_(session.part<LayersPanelMemory>()) {
     // Also while the panel is hidden: it unfolds what is chosen on the canvas.
     listeners_.listen(document_.selection, [this] { followSelection(); });
     listeners_.listen(document_.layers, [this] {
@@ -40,6 +41,8 @@ LayersPanel::LayersPanel(EditorContext& session) : session_(session), document_(
         requestRebuild();
     });
     followTree();
+    followSelection();
+    revealed_ = document_.selection.firstId();
 }
 
 LayersPanel::~LayersPanel() = default;
@@ -53,19 +56,19 @@ View LayersPanel::build() {
     watch(document_.meshes);
     watch(document_.part<LayerGroups>());
     watch(document_.part<PoseBindings>().changed());
-    watch(search_);
+    watch(memory_.search);
     updateRows();
     return column({
         view<KSegmentedChoice<LayersView>>(
             {.segments = {{.value = LayersView::psd, .label = say.psdLayers()},
                           {.value = LayersView::editorGroups, .label = say.editorGroups()}},
-             .value = view_,
+             .value = memory_.view,
              .onChanged =
                  [this](LayersView chosen) {
-                     view_ = chosen;
+                     memory_.view = chosen;
                      requestRebuild();
                  }}),
-        view<KSearchField>({.text = search_,
+        view<KSearchField>({.text = memory_.search,
                             .hint = say.searchLayers(),
                             .hairline = true,
                             .onSubmit = [this](const QString&) { selectBestMatch(); }}),
@@ -76,7 +79,7 @@ View LayersPanel::build() {
 View LayersPanel::list() {
     const DocumentMessages say = documentMessages();
     if (filter_ && filter_->empty())
-        return view<KEmptyState>({.icon = "search", .message = say.noLayersMatchQuery(search_.text().trimmed())});
+        return view<KEmptyState>({.icon = "search", .message = say.noLayersMatchQuery(memory_.search.text().trimmed())});
     if (rows_.empty()) return view<KEmptyState>({.icon = "layers", .message = say.noEditorGroupsYetSelectLayersAnd()});
     std::optional<int> reveal;
     if (const auto layer = std::exchange(revealed_, std::nullopt)) {
@@ -88,18 +91,18 @@ View LayersPanel::list() {
                            .rowHeight = appThemeTokensOf(this).sizes.rowCompact,
                            .row = [this](int index) { return rowView(rows_[std::size_t(index)]); },
                            .reveal = reveal})
-        .key(view_);
+        .key(memory_.view);
 }
 
 void LayersPanel::updateRows() {
-    const QString query = search_.text().trimmed();
+    const QString query = memory_.search.text().trimmed();
     const bool hasEnded = query.isEmpty() && !filteredBy_.isEmpty();
     if (hasEnded && !document_.selection.selectedIds().empty()) revealed_ = document_.selection.selectedIds().front();
     if (query.isEmpty()) filter_.reset();
     else if (!filter_ || filteredBy_ != query) filter_ = searchFilter(query, document_.layers.document()->rootLayers);
     filteredBy_ = query;
-    rows_ = view_ == LayersView::psd ? treeRows(document_, openLayers_, filter_)
-                                     : editorGroupRows(document_, openGroups_, filter_);
+    rows_ = memory_.view == LayersView::psd ? treeRows(document_, memory_.openLayers, filter_)
+                                     : editorGroupRows(document_, memory_.openGroups, filter_);
 }
 
 View LayersPanel::rowView(const LayerRow& row) {
@@ -137,7 +140,8 @@ View LayersPanel::layerRow(const LayerRow& row, const LayerNode& layer) {
                                                    : [this, id](QPoint global) { showLayerMenu(id, global); },
                           .onToggle = !folds ? Callback<void()>()
                                              : [this, id] {
-                                                   if (!openLayers_.insert(id).second) openLayers_.erase(id);
+                                                   auto& open = memory_.openLayers;
+                                                   if (!open.insert(id).second) open.erase(id);
                                                    requestRebuild();
                                                },
                           .renaming = renamedLayer_ == id,
@@ -147,7 +151,8 @@ View LayersPanel::layerRow(const LayerRow& row, const LayerNode& layer) {
                                   requestRebuild();
                               },
                           .onRenamed = [this, id](const QString& name) { renameLayer(id, name); },
-                          .dragging = {.id = view_ == LayersView::psd ? std::optional<std::int64_t>(id) : std::nullopt,
+                          .dragging = {.id = memory_.view == LayersView::psd ? std::optional<std::int64_t>(id)
+                                                                            : std::nullopt,
                                        .kind = "layer",
                                        .accepts =
                                            [this, id](std::int64_t dragged, KRowDrop place) {
@@ -188,10 +193,11 @@ View LayersPanel::groupRow(const LayerRow& row) {
                           .selected = selected,
                           .heading = true,
                           .onTap = [this, members = row.members] { selectMembers(members); },
-                          .onContextMenu = [this, group](QPoint global) { showGroupMenu(group, global); },
+                          .onContextMenu =
+                              [this, group, selected](QPoint global) { showGroupMenu(group, selected, global); },
                           .onToggle =
                               [this, group] {
-                                  if (!openGroups_.insert(group).second) openGroups_.erase(group);
+                                  if (!memory_.openGroups.insert(group).second) memory_.openGroups.erase(group);
                                   requestRebuild();
                               },
                           .renaming = renamedGroup_ == group,
@@ -208,24 +214,27 @@ View LayersPanel::groupRow(const LayerRow& row) {
 // ---- What is done to rows ----
 
 void LayersPanel::clickLayer(int layer, Qt::KeyboardModifiers held) {
-    if (!search_.text().trimmed().isEmpty()) unfoldTo(layer);
-    const QScopedValueRollback here(selectingHere_, true);
+    if (!memory_.search.text().trimmed().isEmpty()) unfoldTo(layer);
     const SelectionKeys keys{.range = held.testFlag(Qt::ShiftModifier),
                              .toggle = bool(held & (Qt::ControlModifier | Qt::MetaModifier))};
-    selectRow(document_.selection, layer, layersIn(rows_), keys);
-    takeDeleteKey();
+    selectHere([&] { selectRow(document_.selection, layer, layersIn(rows_), keys); });
 }
 
-void LayersPanel::takeDeleteKey() {
-    session_.part<DeleteTargetService>().setTarget(
-        [&session = session_] { session.part<LayerEditService>().deleteSelectedLayers(); }, this);
+/// From now on the Delete key means layers, whatever is selected in a tool.
+void LayersPanel::selectHere(const std::function<void()>& select) {
+    const QScopedValueRollback here(selectingHere_, true);
+    session_.part<DeleteTargetService>().choose(
+        {.list = listWithFocus(this),
+         .isHighlighted = [&selection = document_.selection] { return !selection.selectedIds().empty(); },
+         .remove = [&session = session_] { session.part<LayerEditService>().deleteSelectedLayers(); }},
+        select);
 }
 
 void LayersPanel::selectMembers(const std::vector<int>& members) {
-    const QScopedValueRollback here(selectingHere_, true);
-    if (!members.empty()) document_.selection.select(members.front());
-    document_.selection.setAll(OrderedSet<int>(members.begin(), members.end()));
-    takeDeleteKey();
+    selectHere([&] {
+        if (!members.empty()) document_.selection.select(members.front());
+        document_.selection.setAll(OrderedSet<int>(members.begin(), members.end()));
+    });
 }
 
 void LayersPanel::toggleVisible(int layer) {
@@ -273,60 +282,56 @@ void LayersPanel::showLayerMenu(int layer, QPoint global) {
     pushThemedPopupRoute(this, layerMenu(session_, layer, rename), global);
 }
 
-void LayersPanel::showGroupMenu(const QString& group, QPoint global) {
+void LayersPanel::showGroupMenu(const QString& group, bool isHighlighted, QPoint global) {
     const auto rename = [this, group] {
         renamedGroup_ = group;
         requestRebuild();
     };
-    pushThemedPopupRoute(
-        this, {{.label = commonMessages().rename(), .shortcut = QStringLiteral("F2"), .onTap = rename}}, global);
+    const QString shortcut = isHighlighted ? QStringLiteral("F2") : QString();  // it means the highlighted row
+    pushThemedPopupRoute(this, {{.label = commonMessages().rename(), .shortcut = shortcut, .onTap = rename}}, global);
 }
 
 // ---- What it unfolds ----
 
 void LayersPanel::selectBestMatch() {
     if (!document_.layers.document()) return;
-    const auto matches = searchLayers(search_.text().trimmed(), searchEntries(document_.layers.document()->rootLayers));
+    const auto matches =
+        searchLayers(memory_.search.text().trimmed(), searchEntries(document_.layers.document()->rootLayers));
     if (matches.empty()) return;
-    revealLayer(matches.front().entry.id);
-    takeDeleteKey();
+    const int layer = matches.front().entry.id;
+    unfoldTo(layer);
+    selectHere([&] { document_.selection.select(layer); });
 }
 
 void LayersPanel::unfoldTo(int layer) {
-    for (const int group : groupsAbove(document_, layer)) openLayers_.insert(group);
+    for (const int group : groupsAbove(document_, layer)) memory_.openLayers.insert(group);
     revealed_ = layer;
-}
-
-void LayersPanel::revealLayer(int layer) {
-    unfoldTo(layer);
-    const QScopedValueRollback here(selectingHere_, true);
-    document_.selection.select(layer);
 }
 
 void LayersPanel::followSelection() {
     const OrderedSet<int>& selected = document_.selection.selectedIds();
-    if (selected == shownSelection_) return;  // points of a layer are selected in it too
-    shownSelection_ = selected;
+    if (selected == memory_.shownSelection) return;  // points of a layer are selected in it too
+    memory_.shownSelection = selected;
     requestRebuild();
     if (selectingHere_ || selected.empty()) return;
     for (const int layer : selected) {
-        if (layerAs<GroupLayer>(document_.layers.layerNodeById(layer))) openLayers_.insert(layer);
-        for (const int group : groupsAbove(document_, layer)) openLayers_.insert(group);
+        if (layerAs<GroupLayer>(document_.layers.layerNodeById(layer))) memory_.openLayers.insert(layer);
+        for (const int group : groupsAbove(document_, layer)) memory_.openLayers.insert(group);
     }
     revealed_ = selected.front();
 }
 
 // Another document shows all its groups unfolded.
 void LayersPanel::followTree() {
-    if (std::exchange(treeRevision_, document_.layers.documentRevision()) == document_.layers.documentRevision())
+    if (std::exchange(memory_.treeRevision, document_.layers.documentRevision()) == document_.layers.documentRevision())
         return;
-    openLayers_.clear();
-    openGroups_.clear();
+    memory_.openLayers.clear();
+    memory_.openGroups.clear();
     renamedLayer_.reset();
     renamedGroup_.reset();
     if (const LayerDocument* tree = document_.layers.document()) {
         forEachLayer(tree->rootLayers, [this](const LayerNode& layer) {
-            if (layer.kind() == LayerKind::group) openLayers_.insert(layer.id);
+            if (layer.kind() == LayerKind::group) memory_.openLayers.insert(layer.id);
         });
     }
 }

@@ -16,6 +16,19 @@ class LayerNode;
 
 QUILLO_ENUM_AS(LayersView, "_LayerView", psd, editorGroups)
 
+/// How the artist left the layers panel, which ends whenever its dock is folded or another one takes its place:
+/// `session.part<LayersPanelMemory>()`.
+struct LayersPanelMemory {
+    explicit LayersPanelMemory(EditorContext&) {}
+
+    LayersView view = LayersView::psd;
+    TextController search;
+    std::unordered_set<int> openLayers;
+    std::unordered_set<QString> openGroups;
+    OrderedSet<int> shownSelection;
+    int treeRevision = -1;
+};
+
 /// Lists the layers of the open document: as its tree, or by the groups in which the artist keeps them together.
 class LayersPanel final : public Panel {
 public:
@@ -36,28 +49,24 @@ private:
     // What is done to rows.
     void clickLayer(int layer, Qt::KeyboardModifiers held);
     void selectMembers(const std::vector<int>& members);
-    void takeDeleteKey();
+    void selectHere(const std::function<void()>& select);
     void toggleVisible(int layer);
     void renameLayer(int layer, const QString& name);
     void renameGroup(const QString& group, const QString& name);
     void showLayerMenu(int layer, QPoint global);
-    void showGroupMenu(const QString& group, QPoint global);
+    void showGroupMenu(const QString& group, bool isHighlighted, QPoint global);
     bool canMoveBeside(int layer, int sibling) const;
     void moveBeside(int layer, int sibling, KRowDrop place);
 
     void selectBestMatch();
     void unfoldTo(int layer);
-    void revealLayer(int layer);
     void followSelection();
     void followTree();
 
     EditorContext& session_;
     DocumentState& document_;
+    LayersPanelMemory& memory_;
 
-    LayersView view_ = LayersView::psd;
-    TextController search_;
-    std::unordered_set<int> openLayers_;
-    std::unordered_set<QString> openGroups_;
     std::optional<int> renamedLayer_;
     std::optional<QString> renamedGroup_;
 
@@ -65,9 +74,7 @@ private:
     LayerFilter filter_;  // for this search, and until the tree changes
     QString filteredBy_;
     std::unordered_map<int, int> shownTriangles_;
-    OrderedSet<int> shownSelection_;
     std::optional<int> revealed_;  // to be scrolled to by the next build
-    int treeRevision_ = -1;
     bool selectingHere_ = false;  // the selection changes by a click on a row
     ListenerScope listeners_;
 };

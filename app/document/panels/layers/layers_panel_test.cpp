@@ -76,6 +76,23 @@ TEST(LayersPanel, listsTheTreeAndSelectsInIt) {
     EXPECT_TRUE(shown.says("No document open."));
 }
 
+TEST(LayersPanel, isAsItWasLeftWhenItComesBack) {
+    Portrait session;
+    session.document.selection.select(4);
+    {
+        LayersPanel panel(session.context);
+        ShownPanel shown(panel);
+        QTest::keyClick(shown.find("Hair"), Qt::Key_Left);
+        shown.settle();
+    }
+    session.document.selection.select({});
+    LayersPanel panel(session.context);
+    ShownPanel shown(panel);
+    EXPECT_EQ(rowsOf(panel), "Face Head Nose Hair");
+    EXPECT_FALSE(qobject_cast<KRow*>(shown.find("Nose"))->info().selected);
+    EXPECT_EQ(qobject_cast<KRow*>(shown.find("Hair"))->info().expanded, false);
+}
+
 TEST(LayersPanel, hidesRenamesAndMovesAsUndoableEdits) {
     Portrait session;
     LayersPanel panel(session.context);

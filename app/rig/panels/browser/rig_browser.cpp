@@ -16,6 +16,7 @@
 #include "app/rig/keys/rig_input_state.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/expressions/key_package_list.h"
+#include "app/rig/model/kernel/pair_list.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/panels/parts/drive_clip.h"
@@ -75,6 +76,7 @@ void RigBrowser::watchAll() {
     watch(document_.part<KeyPackageList>());
     watch(document_.part<MocapLibrary>());
     watch(document_.part<ClipStore>());
+    watch(document_.part<PairList>());
     watch(session_.part<SelectedClip>().id);
     // These also tell of every frame.
     auto& keys = session_.part<RigInputState>();
@@ -139,13 +141,18 @@ View RigBrowser::rowOf(const Entry& entry) {
     return view<KRow>({.title = entry.title,
                        .trailing = entry.trailing ? entry.trailing() : Views(),
                        .selected = entry.selected,
-                       .onTap =
-                           [this, tap = entry.onTap, remove = entry.menu.onDelete] {
-                               tap();
-                               session_.part<DeleteTargetService>().setTarget(remove, this);
-                           },
+                       .onTap = [this, id = entry.id, tap = entry.onTap,
+                                 remove = entry.menu.onDelete] { chooseEntry(id, tap, remove); },
                        .onContextMenu = [this, menu = entry.menu](QPoint at) { showEntryMenu(this, menu, at); }})
         .key(entry.id);
+}
+
+void RigBrowser::chooseEntry(const QString& id, const std::function<void()>& tap, const std::function<void()>& remove) {
+    const auto isHighlighted = [this, id] {
+        return std::ranges::any_of(entries(), [&](const Entry& entry) { return entry.id == id && entry.selected; });
+    };
+    session_.part<DeleteTargetService>().choose(
+        {.list = listWithFocus(this), .isHighlighted = isHighlighted, .remove = remove}, tap);
 }
 
 // ---- What is listed ----
@@ -230,6 +237,7 @@ RigBrowser::Entries RigBrowser::eyeEntries() {
         list.push_back(
             {.id = id,
              .title = name,
+             .selected = poses.selectedEyeKeyframe() == id,
              .trailing = [this, head = keyframe.head, roll = keyframe.roll,
                           gaze = keyframe.gaze] { return Views{headMarks(head, roll, gaze)}; },
              .onTap = [&poses, layer = *layer, id] { poses.applyEyeKeyframe(layer, id); },
@@ -243,7 +251,6 @@ RigBrowser::Entries RigBrowser::eyeEntries() {
 
 RigBrowser::Entries RigBrowser::expressionEntries() {
     auto& expressions = session_.part<ExpressionController>();
-    const ExpressionKeyframe* const selected = expressions.selected();
     const double side = appThemeTokensOf(this).sizes.row - 4;
     Entries list;
     for (const ExpressionKeyframe& expression : document_.part<ExpressionList>().expressions()) {
@@ -251,9 +258,12 @@ RigBrowser::Entries RigBrowser::expressionEntries() {
         list.push_back(
             {.id = id,
              .title = expression.name,
-             .selected = selected && selected->id == id,
-             .trailing = [this, id,
-                          side] { return Views{expressionThumbnail(session_, document_.part<ExpressionList>().findById(id), side)}; },
+             .selected = expressions.isSelected(id),
+             .trailing =
+                 [this, id, side] {
+                     return Views{expressionBadges(session_, id, this),
+                                  expressionThumbnail(session_, document_.part<ExpressionList>().findById(id), side)};
+                 },
              .onTap = [&expressions, id] { expressions.select(id); },
              .menu = {.name = expression.name,
                       .extras = {{.label = motionMessages().setAnimation(),

@@ -52,6 +52,7 @@ private:
     View kindStrip(std::vector<RigBrowserKind> kinds);
     View list(Entries entries);
     View rowOf(const Entry& entry);
+    void chooseEntry(const QString& id, const std::function<void()>& tap, const std::function<void()>& remove);
     View headMarks(QPointF head, double roll, std::optional<QPointF> gaze);
 
     EditorContext& session_;

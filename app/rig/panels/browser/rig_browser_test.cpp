@@ -44,7 +44,7 @@ TEST(RigBrowser, letsTheDeleteKeyTakeWhatWasTapped) {
     Rig session;
     RigBrowser panel(session.context);
     ShownPanel shown(panel, {360, 700});
-    const auto& remove = session.context.part<DeleteTargetService>();
+    auto& remove = session.context.part<DeleteTargetService>();
     for (const char* name : {"Pout", "Frame 0", "Smiling nod"}) {
         shown.press(name);
         EXPECT_TRUE(remove.deleteTarget());

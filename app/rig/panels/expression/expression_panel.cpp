@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <QPixmapCache>
 
+#include "app/animation/model/clips/clip_store.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
@@ -15,6 +16,7 @@
 #include "app/rig/expressions/expression_controller.h"
 #include "app/rig/expressions/mocap_keyframes.h"
 #include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/expressions/key_package_list.h"
 #include "app/rig/panels/parts/drive_clip.h"
 #include "app/rig/panels/parts/entry_menu.h"
 #include "app/rig/panels/parts/expression_parts.h"
@@ -75,6 +77,11 @@ View ExpressionPanel::build() {
     watch(library_);
     watch(trainer_);
     watch(session_.part<ExpressionThumbnails>());
+    watch(document_.part<KeyPackageList>());  // the badges tell of these two
+    watch(document_.part<ClipStore>());
+    // One that was chosen elsewhere counts like one that was chosen here.
+    const auto expression = selectedExpression();
+    if (std::exchange(shownExpression_, expression) != expression && expression) focus_ = Focus::expression;
     shownFace_ = hasFace();
     watch(mocap_, [this] {  // it also tells of every frame
         if (hasFace() != shownFace_) requestRebuild();
@@ -130,9 +137,11 @@ View ExpressionPanel::trainingSection() {
 View ExpressionPanel::expressionSection() {
     const PoseMessages say = poseMessages();
     const auto& list = document_.part<ExpressionList>().expressions();
+    constexpr double kBadges = 60;  // as wide as they are, so that names keep their room
     return toolSection({
         .title = say.expression(),
         .width = KToolWidth::narrow,
+        .minWidth = appThemeTokensOf(this).sizes.rackNarrow + kBadges,
         .content = view<LazyList>({.count = int(list.size()),
                                    .rowHeight = appThemeTokensOf(this).sizes.row,
                                    .row = [this](int index) { return expressionRow(index); }})
@@ -151,18 +160,24 @@ View ExpressionPanel::expressionRow(int index) {
     if (index >= int(list.size())) return {};
     const ExpressionKeyframe& expression = list[std::size_t(index)];
     const ThemeTokens& theme = appThemeTokensOf(this);
-    const ExpressionKeyframe* const selected = expressions_.selected();
     return view<KRow>({.title = expression.name,
-                       .trailing = {expressionThumbnail(session_, &expression, theme.sizes.row - 4)},
-                       .selected = selected && selected->id == expression.id,
+                       .trailing = {expressionBadges(session_, expression.id, this),
+                                    expressionThumbnail(session_, &expression, theme.sizes.row - 4)},
+                       .selected = expressions_.isSelected(expression.id),
                        .onTap = [this, id = expression.id] { selectExpression(id); },
                        .onContextMenu = [this, id = expression.id](QPoint at) { showExpressionMenu(id, at); }})
         .key(expression.id);
 }
 
+std::optional<QString> ExpressionPanel::selectedExpression() const {
+    const ExpressionKeyframe* const selected = expressions_.selected();
+    return selected ? std::optional(selected->id) : std::nullopt;
+}
+
 void ExpressionPanel::selectExpression(const QString& id) {
-    expressions_.select(id);
-    setFocusOn(Focus::expression);
+    auto& expressions = expressions_;
+    chooseRow(Focus::expression, [&expressions, id] { return expressions.isSelected(id); },
+              [&expressions, id] { expressions.remove(id); }, [&] { expressions.select(id); });
 }
 
 void ExpressionPanel::showExpressionMenu(const QString& id, QPoint at) {
@@ -268,18 +283,24 @@ View ExpressionPanel::faceThumbnail(const TrackedKeyframe& keyframe) const {
 }
 
 void ExpressionPanel::armKeyframe(const QString& id) {
-    pairs_.armKeyframe(id);
-    showMocapKeyframe(session_, id);
-    setFocusOn(Focus::mocap);
+    chooseRow(Focus::mocap, [this, id] { return pairs_.armedKeyframeId() == id; },
+              [&session = session_, id] { deleteMocapKeyframe(session, id); },
+              [&] {
+                  pairs_.armKeyframe(id);
+                  showMocapKeyframe(session_, id);
+              });
 }
 
 void ExpressionPanel::armGroup(const QString& id) {
     const KeyframeGroup* const group = findKeyframeGroup(library_, id);
     if (!group) return;
     const QString first = group->members.empty() ? QString() : group->members.front();
-    pairs_.armGroup(id);
-    showMocapKeyframe(session_, first);
-    setFocusOn(Focus::mocap);
+    chooseRow(Focus::mocap, [this, id] { return pairs_.armedGroupId() == id; },
+              [&session = session_, id] { deleteKeyframeGroup(session, id); },
+              [&] {
+                  pairs_.armGroup(id);
+                  showMocapKeyframe(session_, first);
+              });
 }
 
 // ---- Pairs ----
@@ -328,23 +349,24 @@ void ExpressionPanel::selectPair(const QString& key) {
     const MatchedPair* const found = pairOf(pairs_, key);
     if (!found) return;
     const MatchedPair pair = *found;
-    expressions_.select(pair.exprId);
-    showFaceOf(session_, pair);
-    focusedPair_ = key;
-    setFocusOn(Focus::pair);
+    chooseRow(Focus::pair, [this, key] { return focus_ == Focus::pair && focusedPair_ == key; },
+              [&expressions = expressions_, key] { expressions.removePairs(key); },
+              [&] {
+                  expressions_.select(pair.exprId);
+                  shownExpression_ = selectedExpression();
+                  showFaceOf(session_, pair);
+                  focusedPair_ = key;
+              });
 }
 
-// ---- What the Delete key takes ----
+// ---- What can be deleted ----
 
-void ExpressionPanel::setFocusOn(Focus focus) {
+void ExpressionPanel::chooseRow(Focus focus, std::function<bool()> isHighlighted, std::function<void()> remove,
+                                const std::function<void()>& select) {
+    session_.part<DeleteTargetService>().choose(
+        {.list = listWithFocus(this), .isHighlighted = std::move(isHighlighted), .remove = std::move(remove)}, select);
     focus_ = focus;
     requestRebuild();
-    if (focusDescription().isEmpty()) return;
-    session_.part<DeleteTargetService>().setTarget(
-        [panel = QPointer(this)] {
-            if (panel) panel->deleteFocused();
-        },
-        this);
 }
 
 QString ExpressionPanel::focusDescription() const {
@@ -370,8 +392,7 @@ QString ExpressionPanel::focusDescription() const {
 }
 
 void ExpressionPanel::deleteFocused() {
-    switch (std::exchange(focus_, Focus::none)) {
-        case Focus::none: break;
+    switch (std::exchange(focus_, Focus::expression)) {
         case Focus::expression:
             if (const ExpressionKeyframe* expression = expressions_.selected()) expressions_.remove(expression->id);
             break;

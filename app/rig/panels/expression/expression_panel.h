@@ -27,7 +27,7 @@ protected:
     View build() override;
 
 private:
-    enum class Focus { none, expression, mocap, pair };
+    enum class Focus { expression, mocap, pair };
     /// A row of the faces: a group, or a keyframe of one or of none.
     struct FaceRow {
         QString id{};
@@ -46,13 +46,15 @@ private:
     std::vector<FaceRow> faceRows() const;
     bool hasFace() const;
 
+    std::optional<QString> selectedExpression() const;
     void selectExpression(const QString& id);
     void showExpressionMenu(const QString& id, QPoint at);
     void armKeyframe(const QString& id);
     void armGroup(const QString& id);
     void selectPair(const QString& key);
 
-    void setFocusOn(Focus focus);
+    void chooseRow(Focus focus, std::function<bool()> isHighlighted, std::function<void()> remove,
+                   const std::function<void()>& select);
     QString focusDescription() const;
     void deleteFocused();
 
@@ -63,7 +65,8 @@ private:
     MocapController& mocap_;
     MocapLibrary& library_;
     PairList& pairs_;
-    Focus focus_ = Focus::none;
+    Focus focus_ = Focus::expression;  // the kind of thing that was chosen last
+    std::optional<QString> shownExpression_;
     bool shownFace_ = false;
     QString focusedPair_;  // the id of its group, or of its keyframe
     OrderedSet<QString> openGroups_;

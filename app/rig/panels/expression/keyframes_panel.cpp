@@ -52,15 +52,17 @@ View KeyframesPanel::expressionRow(int index) {
     const auto& list = session_.document.part<ExpressionList>().expressions();
     if (index >= int(list.size())) return {};
     const ExpressionKeyframe& expression = list[std::size_t(index)];
-    const ExpressionKeyframe* const selected = expressions_.selected();
     auto& expressions = expressions_;
     const auto remove = [&expressions, id = expression.id] { expressions.remove(id); };
     return view<KRow>({.title = expression.name,
-                       .selected = selected && selected->id == expression.id,
+                       .selected = expressions_.isSelected(expression.id),
                        .onTap =
                            [this, id = expression.id, remove] {
-                               expressions_.select(id);
-                               session_.part<DeleteTargetService>().setTarget(remove, this);
+                               session_.part<DeleteTargetService>().choose(
+                                   {.list = listWithFocus(this),
+                                    .isHighlighted = [&expressions = expressions_, id] { return expressions.isSelected(id); },
+                                    .remove = remove},
+                                   [&] { expressions_.select(id); });
                            },
                        .onContextMenu =
                            [this, id = expression.id, name = expression.name, remove](QPoint at) {

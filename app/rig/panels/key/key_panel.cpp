@@ -316,13 +316,16 @@ View KeyPanel::expressionSection() {
 
 void KeyPanel::chooseExpression(const QString& id) {
     auto& deleting = session_.part<DeleteTargetService>();
+    auto& expressions = expressions_;
     if (id.isEmpty()) {
         deleting.clear();
-        return expressions_.clearSelection();
+        return expressions.clearSelection();
     }
-    deleting.setTarget([&expressions = expressions_, id] { expressions.remove(id); }, this,
-                       [&expressions = expressions_] { expressions.clearSelection(); });
-    expressions_.select(id);
+    deleting.choose({.list = listWithFocus(this),
+                     .isHighlighted = [&expressions, id] { return expressions.isSelected(id); },
+                     .remove = [&expressions, id] { expressions.remove(id); },
+                     .onReplaced = [&expressions] { expressions.clearSelection(); }},
+                    [&] { expressions.select(id); });
 }
 
 }  // namespace quillo

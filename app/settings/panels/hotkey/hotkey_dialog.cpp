@@ -47,7 +47,7 @@ View HotkeyDialog::build() {
 }
 
 void HotkeyDialog::take(const QKeyEvent& press) {
-    const QString name = keyLabel(logicalKeyOf(press));
+    const QString name = hotkeyName(keyLabel(logicalKeyOf(press)));
     if (name.isEmpty() || press.isAutoRepeat()) return;
     if (name == u"escape") return cancel();
     if (name == u"enter" && !keys_.isEmpty()) return confirm();

@@ -34,6 +34,7 @@ TEST(HotkeyDialog, collectsTheKeysThatArePressed) {
         {"", {Qt::Key_Shift, Qt::Key_A, Qt::Key_Shift, Qt::Key_Return}, "SHIFT+A", "shift+a"},
         {"", {Qt::Key_Return, Qt::Key_Return}, "ENTER", "enter"},
         {"a", {Qt::Key_B, Qt::Key_Escape}, "A+B", std::nullopt},
+        {"a", {Qt::Key_Plus, Qt::Key_Return}, "A+PLUS", "a+plus"},
     };
     for (const Case& c : cases) {
         const auto asked = std::make_shared<Asked>();

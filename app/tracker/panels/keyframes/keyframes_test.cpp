@@ -56,6 +56,9 @@ TEST(MocapKeyframeList, ShowsFacesAndPoses) {
     EXPECT_FALSE(shown.says("Face b"));
     EXPECT_TRUE(shown.says("Face c"));
     session.context.part<DeleteTargetService>().deleteTarget();
+    EXPECT_EQ(library.data().keyframes.size(), 3u) << "what is chosen is folded away";
+    shown.press("Face c");
+    session.context.part<DeleteTargetService>().deleteTarget();
     EXPECT_EQ(library.data().keyframes.size(), 2u);
 }
 

@@ -1,5 +1,7 @@
 #include "app/tracker/panels/keyframes/mocap_keyframe_list.h"
 
+#include <algorithm>
+
 #include "app/document/model/document_state.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
@@ -100,9 +102,14 @@ View MocapKeyframeList::keyframeRow(const TrackedKeyframe& keyframe, int level) 
 void MocapKeyframeList::show(const QString& id) {
     const TrackedKeyframe* const keyframe = findMocapKeyframe(library_, id);
     if (!keyframe) return;
-    shown_.id.set(id);
-    session_.part<DeleteTargetService>().setTarget([&session = session_, id] { deleteMocapKeyframe(session, id); },
-                                                   this);
+    session_.part<DeleteTargetService>().choose(
+        {.list = listWithFocus(this),
+         .isHighlighted =
+             [this, id] {
+                 return shown_.id.value() == id && std::ranges::find(rows_, id, &Row::keyframe) != rows_.end();
+             },
+         .remove = [&session = session_, id] { deleteMocapKeyframe(session, id); }},
+        [&] { shown_.id.set(id); });
     session_.part<MocapController>().setManualFrame(keyframe->tracking.frame);
     if (keyframe->cagePose) session_.part<DrivenExpressions>().release();
     shown_.setPose(keyframe->cagePose ? keyframe->cagePose->layerCageDeltas : CageShifts());
@@ -111,9 +118,9 @@ void MocapKeyframeList::show(const QString& id) {
 void MocapKeyframeList::showMenu(QPoint at, const QString& row, std::function<void()> remove) {
     std::vector<KMenuItem> items;
     if (!row.isEmpty())
-        items.push_back({.label = commonMessages().rename(), .shortcut = QStringLiteral("F2"), .onTap = [this, row] {
-                             rename(row);
-                         }});
+        items.push_back({.label = commonMessages().rename(),
+                         .shortcut = shown_.id.value() == row ? QStringLiteral("F2") : QString(),
+                         .onTap = [this, row] { rename(row); }});
     items.push_back({.label = commonMessages().remove(), .tone = KRowActionTone::danger, .onTap = std::move(remove)});
     pushThemedPopupRoute(this, std::move(items), at);
 }

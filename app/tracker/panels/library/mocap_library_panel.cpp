@@ -86,19 +86,22 @@ View MocapLibraryPanel::takeRow(std::size_t index) {
     const Recording& take = library_.data().recordings[index];
     const QString id = take.id();
     const auto remove = [&session = session_, id] { deleteRecording(session, id); };
-    const auto play = [this, id, remove] {
-        for (const Recording& each : library_.data().recordings)
-            if (each.id() == id) mocap_.playRecording(each);
-        session_.part<DeleteTargetService>().setTarget(remove, this);
+    const auto isPlayed = [&mocap = mocap_, id] {
+        return mocap.mode() == MocapSourceMode::recorded && mocap.recording() && mocap.recording()->id() == id;
     };
-    const bool isPlayed =
-        mocap_.mode() == MocapSourceMode::recorded && mocap_.recording() && mocap_.recording()->id() == id;
+    const auto play = [this, id, isPlayed, remove] {
+        session_.part<DeleteTargetService>().choose(
+            {.list = listWithFocus(this), .isHighlighted = isPlayed, .remove = remove}, [&] {
+                for (const Recording& each : library_.data().recordings)
+                    if (each.id() == id) mocap_.playRecording(each);
+            });
+    };
     return view<KRow>({.title = take.name(),
                        .trailing = {view<KText>({.text = commonMessages().secondsShort(std::lround(double(take.duration()) / 1000)),
                                                  .style = &TextStyleSet::smallMuted})},
-                       .selected = isPlayed,
+                       .selected = isPlayed(),
                        .onTap = play,
-                       .onContextMenu = [this, id, remove](QPoint at) { showMenu(at, id, remove); },
+                       .onContextMenu = [this, id, isPlayed, remove](QPoint at) { showMenu(at, id, isPlayed(), remove); },
                        .renaming = renamed_ == id,
                        .onRenameStart = [this, id] { rename(id); },
                        .onRenamed =
@@ -113,16 +116,22 @@ View MocapLibraryPanel::snapshotRow(std::size_t index) {
     const TrackerFrame& snapshot = library_.data().snapshots[index];
     const QString row = QString::number(index);
     const auto remove = [&session = session_, index] { deleteSnapshot(session, index); };
-    const auto show = [this, index, remove] {
-        shownSnapshot_ = index;
-        mocap_.setManualFrame(library_.data().snapshots[index]);
-        session_.part<DeleteTargetService>().setTarget(remove, this);
+    const auto isShown = [this, index] {
+        const auto& snapshots = library_.data().snapshots;
+        return mocap_.mode() == MocapSourceMode::manual && shownSnapshot_ == index && index < snapshots.size() &&
+               *mocap_.currentFrame() == snapshots[index];
+    };
+    const auto show = [this, index, isShown, remove] {
+        session_.part<DeleteTargetService>().choose(
+            {.list = listWithFocus(this), .isHighlighted = isShown, .remove = remove}, [&] {
+                shownSnapshot_ = index;
+                mocap_.setManualFrame(library_.data().snapshots[index]);
+            });
     };
     return view<KRow>({.title = snapshotTitle(snapshot, index),
-                       .selected = mocap_.mode() == MocapSourceMode::manual && shownSnapshot_ == index &&
-                                   *mocap_.currentFrame() == snapshot,
+                       .selected = isShown(),
                        .onTap = show,
-                       .onContextMenu = [this, row, remove](QPoint at) { showMenu(at, row, remove); },
+                       .onContextMenu = [this, row, isShown, remove](QPoint at) { showMenu(at, row, isShown(), remove); },
                        .renaming = renamed_ == row,
                        .onRenameStart = [this, row] { rename(row); },
                        .onRenamed =
@@ -133,12 +142,14 @@ View MocapLibraryPanel::snapshotRow(std::size_t index) {
         .key(index);
 }
 
-void MocapLibraryPanel::showMenu(QPoint at, const QString& row, std::function<void()> remove) {
+/// Keys mean the highlighted row.
+void MocapLibraryPanel::showMenu(QPoint at, const QString& row, bool isHighlighted, std::function<void()> remove) {
+    const auto shortcut = [&](const char* key) { return isHighlighted ? QString(key) : QString(); };
     pushThemedPopupRoute(
         this,
-        {{.label = commonMessages().rename(), .shortcut = QStringLiteral("F2"), .onTap = [this, row] { rename(row); }},
+        {{.label = commonMessages().rename(), .shortcut = shortcut("F2"), .onTap = [this, row] { rename(row); }},
          {.label = commonMessages().remove(),
-          .shortcut = QStringLiteral("Del"),
+          .shortcut = shortcut("Del"),
           .tone = KRowActionTone::danger,
           .onTap = std::move(remove)}},
         at);

@@ -25,7 +25,7 @@ private:
     View list();
     View takeRow(std::size_t index);
     View snapshotRow(std::size_t index);
-    void showMenu(QPoint at, const QString& row, std::function<void()> remove);
+    void showMenu(QPoint at, const QString& row, bool isHighlighted, std::function<void()> remove);
     void rename(std::optional<QString> row);
 
     EditorContext& session_;

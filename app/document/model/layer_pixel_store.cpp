@@ -20,7 +20,14 @@ QString hashOf(const LayerPixels& pixels) { return pixelHash(rawBytesOf(pixels))
 
 }  // namespace
 
-LayerPixelRecord::LayerPixelRecord(LayerPixels pixels) : pixels_(std::move(pixels)) { checkPixels(pixels_); }
+LayerPixelRecord::LayerPixelRecord(LayerPixels pixels, LayerPixelRecordPtr finer)
+    : pixels_(std::move(pixels)), finer_(std::move(finer)) {
+    checkPixels(pixels_);
+}
+
+LayerPixelRecordPtr finestOf(LayerPixelRecordPtr record) {
+    return record && record->finer_ ? record->finer_ : record;
+}
 
 Task<QByteArray> LayerPixelRecord::rawBytes() const { return inflateInBackground(pixels_); }
 
@@ -110,6 +117,7 @@ void LayerPixelStore::remove(int layer) {
 }
 
 void LayerPixelStore::clear() {
+    lost_.clear();
     if (records_.empty()) return;
     records_.clear();
     notifyListeners();

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 
 #include <QFuture>
 
@@ -22,8 +23,8 @@ class LayerModel;
 /// after.
 class LayerPixelRecord {
 public:
-    /// Throws what checkPixels() throws.
-    explicit LayerPixelRecord(LayerPixels pixels);
+    /// Throws what checkPixels() throws. `finer` is the picture that this one was reduced from, if there is one.
+    explicit LayerPixelRecord(LayerPixels pixels, std::shared_ptr<LayerPixelRecord> finer = nullptr);
 
     int width() const { return pixels_.width; }
     int height() const { return pixels_.height; }
@@ -36,11 +37,16 @@ public:
 private:
     friend class LayerPixelStore;
     friend Task<QString> contentHash(std::shared_ptr<LayerPixelRecord> record);
+    friend std::shared_ptr<LayerPixelRecord> finestOf(std::shared_ptr<LayerPixelRecord> record);
 
     LayerPixels pixels_;
+    const std::shared_ptr<LayerPixelRecord> finer_;
 };
 
 using LayerPixelRecordPtr = std::shared_ptr<LayerPixelRecord>;
+
+/// The picture as files hold it: the working resolution reduces only what is shown. Null for null.
+LayerPixelRecordPtr finestOf(LayerPixelRecordPtr record);
 
 /// The hash of the record's raw bytes; worked out in the background and kept when it isn't known yet.
 Task<QString> contentHash(LayerPixelRecordPtr record);
@@ -89,12 +95,17 @@ public:
     void remove(int layer);
     void clear();
 
+    /// The layer had a picture, and nobody has it any more. A project that was saved without pictures lost none.
+    void markLost(int layer) { lost_.insert(layer); }
+    bool isLost(int layer) const { return lost_.contains(layer) && !contains(layer); }
+
 private:
     static Task<> compress(LayerPixelRecordPtr record);
 
     const LayerModel& layers_;
     EngineLayerPixels engine_;
     OrderedMap<int, LayerPixelRecordPtr> records_;
+    std::set<int> lost_;
     mutable std::optional<QFuture<void>> mending_;
     LifetimeGuard guard_;
 };

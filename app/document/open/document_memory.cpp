@@ -1,5 +1,7 @@
 #include "app/document/open/document_memory.h"
 
+#include <set>
+
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_image_cache.h"
 #include "app/document/model/layer_pixel_store.h"
@@ -19,7 +21,8 @@ qint64 bytesOf(const std::vector<Value>& values) {
 DocumentMemoryUse memoryUseOf(const EditorContext& context) {
     DocumentMemoryUse use;
     for (const auto& [layer, record] : context.pixels.records()) {
-        use.pixels += record->pixels().raw.size() + record->pixels().compressed.size();
+        for (const LayerPixelRecordPtr& kept : std::set{record, finestOf(record)})
+            use.pixels += kept->pixels().raw.size() + kept->pixels().compressed.size();
         if (const QImage* image = context.images.image(layer)) use.textures += image->sizeInBytes();
     }
     for (const auto& [layer, mesh] : context.document.meshes.all())

@@ -25,6 +25,13 @@ QString timeText(const QDateTime& time) {
     return locale.toString(time.date(), QLocale::ShortFormat) + u' ' + clock;
 }
 
+Task<UnsavedAnswer> askWhetherToSave(QString text) {
+    const QString title = documentMessages().saveProject();
+    const QStringList answers{commonMessages().save(), commonMessages().discard(), commonMessages().cancel()};
+    const std::optional<int> answer = co_await askChoice(nullptr, title, text, answers);
+    co_return UnsavedAnswer(answer.value_or(int(UnsavedAnswer::cancel)));
+}
+
 class SaveOptionsDialog final : public AnswerPanel<BundleSaveOptions> {
 protected:
     View build() override {
@@ -77,11 +84,11 @@ Task<QString> FileDialogs::pickArtwork() {
 Task<std::optional<BundleSaveOptions>> FileDialogs::askSaveOptions() { return showDialog<SaveOptionsDialog>(nullptr); }
 
 Task<UnsavedAnswer> FileDialogs::askUnsaved(QString name) {
-    const QString title = documentMessages().saveProject();
-    const QString text = documentMessages().saveChangesToName(name);
-    const QStringList answers{commonMessages().save(), commonMessages().discard(), commonMessages().cancel()};
-    const std::optional<int> answer = co_await askChoice(nullptr, title, text, answers);
-    co_return UnsavedAnswer(answer.value_or(int(UnsavedAnswer::cancel)));
+    return askWhetherToSave(documentMessages().saveChangesToName(name));
+}
+
+Task<UnsavedAnswer> FileDialogs::askLeaveOut(QString name) {
+    return askWhetherToSave(documentMessages().whatYouLeaveOutOfNameIsLost(name));
 }
 
 Task<ReplaceAnswer> FileDialogs::askReplace(QString name) {

@@ -12,6 +12,7 @@ public:
     Task<QString> pickArtwork() override;
     Task<std::optional<BundleSaveOptions>> askSaveOptions() override;
     Task<UnsavedAnswer> askUnsaved(QString name) override;
+    Task<UnsavedAnswer> askLeaveOut(QString name) override;
     Task<ReplaceAnswer> askReplace(QString name) override;
     Task<RecoveryAnswer> promptRecovery(QString name, RecoveryCandidate candidate) override;
 };

@@ -44,6 +44,7 @@ void DocumentFileState::reset() {
     projectId.clear();
     fileStamp.reset();
     isFileDamaged = false;
+    hasMocap = true;
     autosave = {};
     savedPixels_.clear();
     cloudProjectId.set(std::nullopt);

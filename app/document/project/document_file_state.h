@@ -27,6 +27,7 @@ public:
     QString projectId{};
     std::optional<FileStamp> fileStamp{};  // of the project file as it was opened or saved here
     bool isFileDamaged = false;            // it holds more than could be read: the next save keeps it beside the new one
+    bool hasMocap = true;                  // it has all that the tracker gave
     AutosaveFile autosave{};               // this document's own, if there is one
     ValueNotifier<std::optional<QString>> cloudProjectId;
     ValueNotifier<QByteArray> cover;  // PNG; saved with the document

@@ -124,7 +124,9 @@ void addExpressions(ProjectSections& sections) {
 void addKernel(ProjectSections& sections) {
     add(
         sections, "matchedKeyframes",
-        [](DocumentState& document) { return unlessEmpty(document.part<PairList>().toJson()); },
+        [](DocumentState& document) {  // the trained kernel finds its pairs at the beginning
+            return unlessEmpty(document.part<PairList>().toJson(document.part<SavedKernelFit>().faces));
+        },
         [](DocumentState& document, const Json& list) {
             document.part<PairList>().replaceFromJson(
                 list, [](qint64 number) { return poseMessages().pairNumber(number); });

@@ -39,7 +39,7 @@ public:
         BundleLayerRecord record{.layerId = layer.id, .texture = {.width = layer.width, .height = layer.height}};
         const auto mesh = document_.meshes.of(layer.id);
         if (mesh) record.mesh = meshOf(*mesh);
-        const LayerPixelRecordPtr pixels = layer.kind() == LayerKind::image ? pixels_.get(layer.id) : nullptr;
+        const LayerPixelRecordPtr pixels = layer.kind() == LayerKind::image ? finestOf(pixels_.get(layer.id)) : nullptr;
         if (record.mesh.vertices.empty() && !pixels) return;
         if (pixels) addPixels(layer.id, pixels, record.texture);
         content.bundle.layers.push_back(std::move(record));

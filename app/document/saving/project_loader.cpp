@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include <QFileInfo>
-
 #include "app/base/background.h"
 #include "app/base/guarded.h"
 #include "app/base/ids.h"
@@ -14,7 +12,6 @@
 #include "app/document/open/layered_artwork.h"
 #include "app/document/open/visible_images.h"
 #include "app/document/project/document_file_state.h"
-#include "app/document/project/file_names.h"
 #include "app/document/project/open_project.h"
 #include "app/document/saving/recovery.h"
 #include "app/engine/context/editor_context.h"
@@ -22,6 +19,7 @@
 #include "app/files/depth/depth_maps.h"
 #include "app/files/zip/in_parallel.h"
 #include "app/l10n/document_messages.h"
+#include "app/l10n/tracker_messages.h"
 #include "app/notices/notice_centre.h"
 #include "app/settings/database/preferences_store.h"
 
@@ -88,8 +86,6 @@ ReadProject readAutosave(const QString& path, const QString& projectPath) {
     return project;
 }
 
-bool isReadableArtwork(const QString& path) { return isLayeredArtworkPath(path) && QFileInfo(path).isFile(); }
-
 std::vector<ImageLayer*> layersWithoutPixels(const EditorContext& context) {
     std::vector<ImageLayer*> layers = pixelLayers(context.document.layers.document()->rootLayers);
     std::erase_if(layers, [&](const ImageLayer* layer) { return context.pixels.contains(layer->id); });
@@ -97,10 +93,11 @@ std::vector<ImageLayer*> layersWithoutPixels(const EditorContext& context) {
 }
 
 /// For a message: the first ones.
-QString namesOf(const std::vector<ImageLayer*>& layers) {
+template <class Layer>
+QString namesOf(const std::vector<Layer*>& layers) {
     constexpr int kMostNames = 8;
     QStringList names;
-    for (const ImageLayer* layer : layers) names.push_back(layer->name);
+    for (const Layer* layer : layers) names.push_back(layer->name);
     const bool isLong = names.size() > kMostNames;
     return names.first(std::min<qsizetype>(names.size(), kMostNames)).join(QStringLiteral(", ")) +
            (isLong ? QStringLiteral(", …") : QString());
@@ -121,34 +118,11 @@ std::vector<int> damagedOf(const std::vector<std::pair<int, LayerPixels>>& pictu
     return damaged;
 }
 
-/// What artwork gives to one layer of the document.
-struct ArtworkLayer {
-    QRect place{};  // in the document
-    int downsampleFactor = 1;
-    LayerPixels pixels{};
-};
-using ArtworkLayers = std::map<int, ArtworkLayer>;
-
-QRect placeOf(const LayerNode& layer) { return {layer.x, layer.y, layer.width, layer.height}; }
-
-ArtworkLayers layersOf(LayeredArtwork& artwork) {
-    ArtworkLayers layers;
-    for (const ImageLayer* layer : pixelLayers(artwork.document.rootLayers))
-        if (const auto pixels = artwork.pixels.find(layer->id); pixels != artwork.pixels.end())
-            layers[layer->id] = {placeOf(*layer), layer->downsampleFactor, std::move(pixels->second)};
-    return layers;
-}
-
-/// Gives layers the pixels of the artwork's layer of the same id: all of them, or those that have none. Artwork that
-/// was changed since may have another layer under that id, which rarely lies in the very same place.
-void takePixels(const EditorContext& context, ArtworkLayers artwork, bool onlyMissing) {
-    for (ImageLayer* layer : pixelLayers(context.document.layers.document()->rootLayers)) {
-        const auto found = artwork.find(layer->id);
-        if (found == artwork.end() || found->second.place != placeOf(*layer)) continue;
-        if (onlyMissing && context.pixels.contains(layer->id)) continue;
-        layer->downsampleFactor = found->second.downsampleFactor;
-        context.pixels.putRecord(layer->id, std::make_shared<LayerPixelRecord>(std::move(found->second.pixels)));
-    }
+/// The pictures that a project file tells of, also where it lacks them.
+std::map<int, std::optional<QString>> hashesOf(const ProjectBundle& bundle) {
+    std::map<int, std::optional<QString>> hashes;
+    for (const BundleLayerRecord& layer : bundle.layers) hashes[layer.layerId] = layer.texture.hash;
+    return hashes;
 }
 
 /// The layers that the project file has pixels of.
@@ -191,7 +165,7 @@ Task<> ProjectLoader::load(EditorSession& session, QString path, AutosaveFile re
     const std::optional<QString> cloudProjectId = read.bundle.cloudProjectId;
     const QByteArray cover = read.bundle.cover;
     const QString artworkPath = read.bundle.psdPath;
-    const bool hasWholeDepth = co_await install(session, std::move(read.bundle));
+    const QStringList leftOut = co_await install(session, std::move(read.bundle));
     if (!alive) co_return;
 
     auto& files = document.part<DocumentFileState>();
@@ -201,14 +175,17 @@ Task<> ProjectLoader::load(EditorSession& session, QString path, AutosaveFile re
     files.cloudProjectId.set(cloudProjectId);
     files.cover.set(cover);
     files.fileStamp = stamp;
-    files.isFileDamaged = read.isFileDamaged || !hasWholeDepth;
+    files.isFileDamaged = read.isFileDamaged || !leftOut.isEmpty();
     files.autosave = recovery;
     files.rememberSavedPixels(savedPixels(session.context().pixels, read.savedLayers));
     files.setPath(path);
     if (!recovery.path.isEmpty()) files.markModified();
     session.context().pixels.mendDamaged = [this, &session] { return mendPictures(session); };
     if (!document.layers.document()) co_return;
-    if (files.isFileDamaged || !layersWithoutPixels(session.context()).empty()) tellDamage(session, !hasWholeDepth);
+    const std::vector<ImageLayer*> missing = layersWithoutPixels(session.context());
+    if (files.isFileDamaged || !missing.empty()) tellDamage(session, leftOut);
+    if (!read.savedLayers.empty() || read.isFileDamaged)
+        for (const ImageLayer* layer : missing) session.context().pixels.markLost(layer->id);
 
     document.layers.setWorkingResolution(derivedWorkingResolution(document.layers, session.context().pixels));
     co_await reloadLayersAtResolution(session, workingResolutionOf(preferences_));
@@ -223,28 +200,59 @@ Task<> ProjectLoader::mendPictures(EditorSession& session) {
     for (const auto& [layer, record] : context.pixels.records()) pictures.emplace_back(layer, record->pixels());
     const std::vector<int> damaged = co_await runInBackground(damagedOf, std::move(pictures));
     if (!alive || damaged.empty() || !context.document.layers.document()) co_return;
-    for (const int layer : damaged) context.pixels.remove(layer);
+    std::map<int, std::optional<QString>> hashes;
+    for (const int layer : damaged) {
+        hashes[layer] = context.pixels.get(layer)->pixels().hash;
+        context.pixels.remove(layer);
+        context.pixels.markLost(layer);
+    }
 
     auto& files = context.document.part<DocumentFileState>();
     files.isFileDamaged = true;
     files.markModified();
-    if (const QString path = files.artworkPath; isReadableArtwork(path)) {
-        try {
-            LayeredArtwork artwork = co_await loadPsdArtwork(workers_, path, context.document.layers.workingResolution());
-            if (!alive || !context.document.layers.document()) co_return;
-            takePixels(context, layersOf(artwork), true);
-        } catch (...) {
-            logCurrentError("loadProject: the artwork of damaged pictures");
-        }
-    }
-    if (alive) tellDamage(session);
+    co_await fillFromArtwork(session, files.artworkPath, std::move(hashes));
+    if (!alive || !context.document.layers.document()) co_return;
+    co_await showPicturesAt(session, context.document.layers.workingResolution());
+    if (alive && context.document.layers.document()) tellDamage(session);
 }
 
-void ProjectLoader::tellDamage(EditorSession& session, bool isWithoutDepth) {
+/// Gives the layers that lack their pictures those of the artwork. `hashes` are of the pictures that they had.
+Task<> ProjectLoader::fillFromArtwork(EditorSession& session, QString path,
+                                      std::map<int, std::optional<QString>> hashes) {
+    const WeakGuard alive = session.watch();
+    std::vector<WantedPicture> wanted;
+    for (const ImageLayer* layer : layersWithoutPixels(session.context()))
+        wanted.emplace_back(*layer, hashes[layer->id]);
+    if (wanted.empty() || !isReadableArtwork(path)) co_return;
+    const int factor = std::ranges::min(wanted, {}, &WantedPicture::readAt).readAt;
+    try {
+        co_await takeFromArtwork(session, path, factor, std::move(wanted));
+    } catch (...) {
+        logCurrentError("loadProject: the artwork of missing pictures");
+    }
+}
+
+/// Gives layers the artwork's pictures at 1/`factor` of their size, where it has them.
+Task<> ProjectLoader::takeFromArtwork(EditorSession& session, QString path, int factor,
+                                      std::vector<WantedPicture> wanted) {
+    const WeakGuard alive = session.watch();
+    const EditorContext& context = session.context();
+    const int revision = context.document.layers.documentRevision();
+    std::map<int, LayerPixels> pictures = co_await readWantedPictures(workers_, path, factor, std::move(wanted));
+    if (!alive || context.document.layers.documentRevision() != revision) co_return;
+    for (auto& [id, pixels] : pictures) {
+        LayerNode* const layer = context.document.layers.layerNodeById(id);
+        if (!layer) continue;
+        layer->downsampleFactor = factor;
+        context.pixels.putRecord(id, std::make_shared<LayerPixelRecord>(std::move(pixels)));
+    }
+}
+
+void ProjectLoader::tellDamage(EditorSession& session, const QStringList& leftOut) {
     const auto& files = session.context().document.part<DocumentFileState>();
     QStringList texts;
     if (files.isFileDamaged) texts.push_back(documentMessages().theProjectFileIsDamagedItStays());
-    if (isWithoutDepth) texts.push_back(documentMessages().itsDepthPicturesWereLeftOut());
+    texts += leftOut;
     if (const std::vector<ImageLayer*> missing = layersWithoutPixels(session.context()); !missing.empty())
         texts.push_back(documentMessages().thePicturesOfTheseLayersAreMissing(namesOf(missing)));
     const QString text = texts.join(u' ');
@@ -254,21 +262,19 @@ void ProjectLoader::tellDamage(EditorSession& session, bool isWithoutDepth) {
     if (notices_) notices_->showNotice(notice);
 }
 
-/// A project that has neither layers nor artwork yet leaves the session empty. False when its depth pictures are damaged.
-Task<bool> ProjectLoader::install(EditorSession& session, ProjectBundle bundle) {
+/// A project that has neither layers nor artwork yet leaves the session empty. Gives texts about what was left out.
+Task<QStringList> ProjectLoader::install(EditorSession& session, ProjectBundle bundle) {
     const WeakGuard alive = session.watch();
     const EditorContext& context = session.context();
-    const int resolution = context.document.layers.workingResolution();
     std::optional<LayerDocument> tree = layerTreeOf(bundle);
-    std::optional<ArtworkLayers> artwork;
     if (!tree && !bundle.psdPath.isEmpty()) {
-        LayeredArtwork read = co_await loadPsdArtwork(workers_, bundle.psdPath, resolution);
-        if (!alive) co_return true;
-        artwork = layersOf(read);
-        tree = std::move(read.document);
+        LayeredArtwork artwork =
+            co_await loadPsdArtwork(workers_, bundle.psdPath, context.document.layers.workingResolution());
+        if (!alive) co_return QStringList();
+        tree = std::move(artwork.document);
     }
     session.resetSession();
-    if (!tree) co_return true;
+    if (!tree) co_return QStringList();
     try {
         const auto upload = [&](int layer, const LiveMeshRecord&) { uploadNewMesh(context, layer); };
         openProject(context.document, context.pixels, sections_, bundle, std::move(*tree), upload);
@@ -281,13 +287,9 @@ Task<bool> ProjectLoader::install(EditorSession& session, ProjectBundle bundle) 
                 bundle.isDepthDamaged = true;
             }
         }
-        if (!alive) co_return true;
-        if (!artwork && !layersWithoutPixels(context).empty() && isReadableArtwork(bundle.psdPath)) {
-            LayeredArtwork read = co_await loadPsdArtwork(workers_, bundle.psdPath, resolution);
-            if (!alive) co_return true;
-            artwork = layersOf(read);
-        }
-        if (artwork) takePixels(context, std::move(*artwork), true);
+        if (!alive) co_return QStringList();
+        co_await fillFromArtwork(session, bundle.psdPath, hashesOf(bundle));
+        if (!alive) co_return QStringList();
         session.putAtRest().dismiss();
         const std::vector<ImageLayer*> layers = pixelLayers(context.document.layers.document()->rootLayers);
         context.document.selection.select(layers.empty() ? std::nullopt : std::optional(layers.front()->id));
@@ -295,7 +297,33 @@ Task<bool> ProjectLoader::install(EditorSession& session, ProjectBundle bundle) 
         if (alive) session.resetSession();  // half a document must not be saved
         throw;
     }
-    co_return !bundle.isDepthDamaged;
+    QStringList leftOut;
+    if (bundle.isDepthDamaged) leftOut += documentMessages().itsDepthPicturesWereLeftOut();
+    std::vector<const LayerNode*> shapeless;
+    for (const BundleLayerRecord& layer : bundle.layers)
+        if (const LayerNode* node = context.document.layers.layerNodeById(layer.layerId); node && layer.isMeshLeftOut)
+            shapeless.push_back(node);
+    if (!shapeless.empty()) leftOut += trackerMessages().couldNotReadNames(namesOf(shapeless));
+    co_return leftOut;
+}
+
+Task<bool> ProjectLoader::isAllInArtwork(EditorSession& session) {
+    const EditorContext& context = session.context();
+    const QString path = context.document.part<DocumentFileState>().artworkPath;
+    std::vector<WantedPicture> all;
+    for (const auto& [id, record] : context.pixels.records())
+        if (const auto* layer = layerAs<ImageLayer>(context.document.layers.layerNodeById(id)))
+            all.emplace_back(*layer, finestOf(record)->pixels().hash);
+    if (!isReadableArtwork(path)) co_return all.empty();
+    try {
+        constexpr int kSmall = 8;  // only which ones there are counts
+        const std::size_t count = all.size();
+        const std::map<int, LayerPixels> found = co_await readWantedPictures(workers_, path, kSmall, std::move(all));
+        co_return found.size() == count;
+    } catch (...) {
+        logCurrentError("isAllInArtwork");
+        co_return false;
+    }
 }
 
 Task<> ProjectLoader::reloadLayersAtResolution(EditorSession& session, int factor) {
@@ -306,20 +334,36 @@ Task<> ProjectLoader::reloadLayersAtResolution(EditorSession& session, int facto
     if (factor == layers.workingResolution()) co_return;
     if (!layers.document()) co_return layers.setWorkingResolution(factor);
     const QString path = context.document.part<DocumentFileState>().artworkPath;
-    if (!isReadableArtwork(path)) co_return;
+    const bool hasArtwork = isReadableArtwork(path);
+    if (!hasArtwork && factor > layers.workingResolution()) co_return;
 
     const LoadingScope loading(session);
     QString refusal;
     try {
-        LayeredArtwork artwork = co_await loadPsdArtwork(workers_, path, factor);
+        std::vector<WantedPicture> wanted;
+        for (const ImageLayer* layer : layersCoarserThan(context, factor))
+            wanted.emplace_back(*layer, finestOf(context.pixels.get(layer->id))->pixels().hash);
+        if (hasArtwork && !wanted.empty()) co_await takeFromArtwork(session, path, factor, std::move(wanted));
         if (!alive || !layers.document()) co_return;
-        takePixels(context, layersOf(artwork), false);
+        const std::vector<ImageLayer*> coarse = layersCoarserThan(context, factor);
+        if (!coarse.empty()) tellCoarse(path, namesOf(coarse));
+        if (!coarse.empty() && coarse.size() == context.pixels.records().size()) co_return;
+        co_await showPicturesAt(session, factor);
+        if (!alive || !layers.document()) co_return;
         layers.setWorkingResolution(factor);
         co_await loadVisibleImages(session);
+        co_return;
     } catch (...) {
         refusal = documentMessages().couldNotOpenTheFileError(currentErrorText());
     }
-    if (alive && !refusal.isEmpty()) reportLoadRefused(notices_, refusal);
+    if (alive) reportLoadRefused(notices_, refusal);
+}
+
+void ProjectLoader::tellCoarse(const QString& path, const QString& names) {
+    const Notice notice{.message = documentMessages().theseLayersStayCoarse(names),
+                        .level = AppNoticeKind::warning,
+                        .key = QStringLiteral("coarse-") + path};
+    if (notices_) notices_->showNotice(notice);
 }
 
 }  // namespace quillo

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <map>
+
 #include <QString>
 
 #include "app/base/task.h"
 #include "app/document/project/autosave_file.h"
+#include "app/document/saving/layer_pictures.h"
 
 namespace quillo {
 
@@ -27,15 +30,21 @@ public:
     /// the artwork; the user is told which layers lack theirs.
     Task<bool> loadProject(EditorSession& session, QString path, AutosaveFile recovery = {});
 
-    /// Reads the pixels of the document's artwork again, at 1/`factor` of their size. Nothing happens without layered
-    /// artwork on disk.
+    /// Shows the document's pictures at 1/`factor` of their size. Those that it has in a lower resolution are read from
+    /// its artwork again; the user is told which ones can't be had. Without layered artwork on disk nothing gets coarser.
     Task<> reloadLayersAtResolution(EditorSession& session, int factor);
+
+    /// Whether the document's artwork still has all its pictures.
+    Task<bool> isAllInArtwork(EditorSession& session);
 
 private:
     Task<> load(EditorSession& session, QString path, AutosaveFile recovery);
-    Task<bool> install(EditorSession& session, ProjectBundle bundle);
+    Task<QStringList> install(EditorSession& session, ProjectBundle bundle);
     Task<> mendPictures(EditorSession& session);
-    void tellDamage(EditorSession& session, bool isWithoutDepth = false);
+    Task<> fillFromArtwork(EditorSession& session, QString path, std::map<int, std::optional<QString>> hashes);
+    Task<> takeFromArtwork(EditorSession& session, QString path, int factor, std::vector<WantedPicture> wanted);
+    void tellCoarse(const QString& path, const QString& names);
+    void tellDamage(EditorSession& session, const QStringList& leftOut = {});
 
     const ProjectSections& sections_;
     const EngineWorkerService& workers_;

@@ -1,9 +1,10 @@
 #include "app/document/saving/project_loader.h"
 
 #include "app/base/files.h"
+#include "app/document/saving/damaged_texture_testing.h"
+#include "app/document/saving/recovery.h"
 #include "app/document/saving/saved_project_testing.h"
 #include "app/document/saving/working_resolution_watcher.h"
-#include "app/files/zip/zip_reader.h"
 #include "app/stage/model/depth/depth_store.h"
 
 namespace quillo {
@@ -15,14 +16,6 @@ using testing::Not;
 struct ProjectLoaderTest : SavedProjectTest {
     void setResolution(const char* resolution) {
         preferences.setValue(preferences::kWorkingResolution, Json(resolution));
-    }
-    void damageTexture(int layer) {
-        ZipReader archive = ZipReader::openFile(project);
-        const ZipReader::Entry* const entry = archive.entries().get(QStringLiteral("textures/layer_%1.rgba").arg(layer));
-        QFile file(project);
-        ASSERT_TRUE(entry && file.open(QIODevice::ReadWrite));
-        file.seek(qint64(entry->offset) + 30 + 21 + qint64(entry->storedSize) / 2);
-        file.write("????");
     }
     static std::vector<QRgb> colors(TestDocumentSession& session) {
         std::vector<QRgb> colors;
@@ -39,48 +32,94 @@ struct ProjectLoaderTest : SavedProjectTest {
     }
 };
 
-TEST_F(ProjectLoaderTest, RecoversEveryPictureWhateverTheResolution) {
+TEST_F(ProjectLoaderTest, KeepsWholePicturesWhileTheyAreShownSmaller) {
     TestDocumentSession session;
     ASSERT_TRUE(openArtwork(session));
     save(session);
-    const QString moved = folder.filePath(QStringLiteral("moved.psd"));
-
-    // Opened at another resolution, the layers have other pixels than the project file.
+    const auto texture = [&](int layer) { return readBundleTextures(project).at(layer).data; };
+    const QByteArray mouth = texture(1);
     setResolution("4");
     TestDocumentSession quarter;
     ASSERT_TRUE(load(quarter));
     EXPECT_TRUE(quarter.isAtRest);
     EXPECT_THAT(pixelWidths(quarter), ElementsAre(8, 16));
+    EXPECT_EQ(colors(quarter), colors(session));
+    save(quarter);
+    EXPECT_EQ(texture(1), mouth);
+    EXPECT_EQ(readTextureSizes(project).at(1), QSize(32, 32));
+
+    ASSERT_TRUE(QFile::remove(artwork));
+    QCoro::waitFor(loader.reloadLayersAtResolution(quarter, 1));
+    EXPECT_THAT(pixelWidths(quarter), ElementsAre(32, 64));
     autosave(quarter);
-    ASSERT_TRUE(QFile::rename(artwork, moved));
     crash(quarter);
     TestDocumentSession recovered;
     ASSERT_TRUE(recover(recovered));
-    EXPECT_THAT(pixelWidths(recovered), ElementsAre(8, 16));
+    EXPECT_THAT(pixelWidths(recovered), ElementsAre(32, 64)) << "nothing gets smaller without its artwork";
     EXPECT_TRUE(filesOf(recovered).isModified());
     EXPECT_EQ(filesOf(recovered).path(), project);
+    EXPECT_TRUE(notices.notices().empty());
+}
 
-    // The autosave relies on the file's pixels, and the file is then saved at another resolution elsewhere.
-    setResolution("1");
+TEST_F(ProjectLoaderTest, RecoversEveryPictureWhateverTheResolution) {
+    TestDocumentSession session;
+    ASSERT_TRUE(openArtwork(session));
+    save(session);
     TestDocumentSession whole;
     ASSERT_TRUE(load(whole));
-    EXPECT_THAT(pixelWidths(whole), ElementsAre(32, 64));
     paintMouth(whole);
     autosave(whole);
-    filesOf(recovered).fileStamp = readFileStamp(project);
-    save(recovered);
+
+    // The autosave relies on the file's pixels, and the file is then saved at another resolution elsewhere.
+    setResolution("4");
+    TestDocumentSession quarter;
+    ASSERT_TRUE(openArtwork(quarter));
+    save(quarter);
+    ASSERT_TRUE(QFile::remove(artwork));
     crash(whole);
     TestDocumentSession mixed;
     ASSERT_TRUE(recover(mixed));
     EXPECT_THAT(pixelWidths(mixed), ElementsAre(32, 16));
 }
 
+TEST_F(ProjectLoaderTest, TakesFinerPicturesOnlyOfTheSameLayers) {
+    using Vantor::Psd::solidLayer;
+    const auto face = solidLayer("face", {0, 0, 64, 64}, 200, 0, 0), mouth = solidLayer("mouth", {8, 8, 40, 40}, 0, 0, 200);
+    const auto skin = solidLayer("skin", {0, 0, 64, 64}, 200, 0, 0), shade = solidLayer("shade", {0, 0, 64, 64}, 9, 9, 9);
+    const struct {
+        const char* change;
+        std::vector<Vantor::Psd::TestLayer> layers;
+        std::vector<int> widths;  // from the topmost layer
+    } cases[] = {
+        {"none", {face, mouth}, {32, 64}},
+        {"a layer renamed", {skin, mouth}, {32, 64}},
+        {"a layer added", {shade, face, mouth}, {8, 16}},
+        {"another layer in its place", {shade, mouth}, {32, 16}},
+        {"a layer removed", {face}, {8, 64}},
+    };
+    setResolution("4");
+    TestDocumentSession session;
+    ASSERT_TRUE(openArtwork(session));
+    save(session);
+    const std::vector<QRgb> painted = colors(session);
+    setResolution("1");
+    for (const auto& [change, layers, widths] : cases) {
+        writeArtwork(layers);
+        TestDocumentSession whole;
+        ASSERT_TRUE(load(whole));
+        EXPECT_EQ(pixelWidths(whole), widths) << change;
+        EXPECT_EQ(colors(whole), painted) << change;
+        EXPECT_EQ(notices.notices().empty(), widths == cases[0].widths) << change;
+        for (const Notice& notice : std::vector(notices.notices())) notices.dismiss(notice.id);
+    }
+}
+
 TEST_F(ProjectLoaderTest, TakesDamagedPicturesFromTheArtwork) {
     TestDocumentSession session;
     ASSERT_TRUE(openArtwork(session));
     save(session);
-    damageTexture(0);
-    damageTexture(1);
+    damageTexture(project, 0);
+    damageTexture(project, 1);
     const QByteArray damaged = readFile(project);
     {
         TestDocumentSession mended;
@@ -122,7 +161,7 @@ TEST_F(ProjectLoaderTest, RecoversWhatIsWholeInADamagedProject) {
     autosave(session);
     crash(session);
     ASSERT_TRUE(QFile::remove(artwork));
-    damageTexture(0);
+    damageTexture(project, 0);
     const QByteArray damaged = readFile(project).chopped(300);  // and its directory is gone
     writeFileReplacing(project, damaged);
 
@@ -155,18 +194,6 @@ TEST_F(ProjectLoaderTest, FollowsTheChosenResolution) {
     EXPECT_EQ(empty.parts.document.layers.workingResolution(), 2);
     EXPECT_FALSE(first.isLoading());
     EXPECT_TRUE(notices.notices().empty());
-}
-
-TEST_F(ProjectLoaderTest, LeavesLayersThatTheArtworkNoLongerHas) {
-    TestDocumentSession session;
-    ASSERT_TRUE(openArtwork(session));
-    Vantor::Psd::TestFile file{.width = 80, .height = 80};
-    file.layers = {Vantor::Psd::solidLayer("hat", {0, 0, 32, 64}, 9, 9, 9),
-                   Vantor::Psd::solidLayer("mouth", {8, 8, 40, 40}, 0, 0, 200)};
-    const Vantor::Psd::Bytes bytes = file.bytes();
-    writeFileReplacing(artwork, QByteArrayView(bytes.data(), qsizetype(bytes.size())));
-    QCoro::waitFor(loader.reloadLayersAtResolution(session, 2));
-    EXPECT_THAT(pixelWidths(session), ElementsAre(16, 64));
 }
 
 }  // namespace quillo

@@ -72,6 +72,7 @@ Task<> ProjectSaver::saveDocumentToPath(EditorSession& session, QString path, Bu
         files.setPath(path);
         files.fileStamp = written.stamp;
         files.isFileDamaged = false;
+        files.hasMocap = options.includeMocap;
         files.rememberSavedPixels(content.pixels);
         files.autosave.remove();
         files.markAutosaved(content.edits);  // later edits were only in the file just removed

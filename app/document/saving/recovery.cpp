@@ -16,7 +16,7 @@ Json readProjectEntry(const QString& path) {
     try {
         ZipReader archive = ZipReader::openDamagedFile(path);
         const ZipReader::Entry* entry = archive.entries().get(bundle::kProjectEntry);
-        return entry ? parseJson(archive.read(*entry)) : Json();
+        return entry ? parseJson(archive.readText(*entry)) : Json();
     } catch (const std::exception&) {
         return {};
     }

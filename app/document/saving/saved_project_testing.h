@@ -5,6 +5,7 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
+#include "app/base/files.h"
 #include "app/document/model/layer_pixel_store.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/open/document_session_testing.h"
@@ -28,10 +29,15 @@ struct SavedProjectTest : testing::Test {
     SavedProjectTest() {
         migrateAppDatabase(database);
         addRecordSections(sections);
+        writeArtwork({Vantor::Psd::solidLayer("face", {0, 0, 64, 64}, 200, 0, 0),
+                      Vantor::Psd::solidLayer("mouth", {8, 8, 40, 40}, 0, 0, 200)});
+    }
+    /// From the bottommost layer.
+    void writeArtwork(std::vector<Vantor::Psd::TestLayer> layers) {
         Vantor::Psd::TestFile file{.width = 80, .height = 80};
-        file.layers = {Vantor::Psd::solidLayer("face", {0, 0, 64, 64}, 200, 0, 0),
-                       Vantor::Psd::solidLayer("mouth", {8, 8, 40, 40}, 0, 0, 200)};
-        QFile::copy(QString::fromStdString(Vantor::Psd::TemporaryFile(file).path.string()), artwork);
+        file.layers = std::move(layers);
+        const Vantor::Psd::Bytes bytes = file.bytes();
+        writeFileReplacing(artwork, QByteArrayView(bytes.data(), qsizetype(bytes.size())));
     }
 
     static DocumentFileState& filesOf(TestDocumentSession& session) {

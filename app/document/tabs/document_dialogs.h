@@ -36,6 +36,8 @@ public:
     virtual Task<std::optional<BundleSaveOptions>> askSaveOptions() = 0;
     /// Before a changed document is closed.
     virtual Task<UnsavedAnswer> askUnsaved(QString name) = 0;
+    /// Before a save leaves out what no other file has; `save` saves it, too.
+    virtual Task<UnsavedAnswer> askLeaveOut(QString name) = 0;
     /// Before what another program has saved since is replaced.
     virtual Task<ReplaceAnswer> askReplace(QString name) = 0;
     /// Closing the dialog without an answer means `later`.

@@ -22,6 +22,7 @@ namespace quillo {
 struct BundleLayerRecord {
     int layerId = 0;
     BundleMesh mesh{};
+    bool isMeshLeftOut = false;  // it was too long to be one
     /// The size, and the hash when it is known, are there even when the bundle has no pixels for the layer.
     LayerPixels texture{};
     std::optional<std::vector<int>> boundaryIndices{};  // only from older bundles, as the next

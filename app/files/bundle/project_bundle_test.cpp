@@ -193,7 +193,25 @@ TEST_F(ProjectBundleTest, RefusesTextThatWouldTakeAllMemory) {
     ZipArchive archive;
     archive.addDeflated("project.json", {.data = QByteArray(500'000, 'x'), .size = 500'000'000});
     writeFileReplacing(path, archive.toBytes());
-    EXPECT_THAT([&] { readProjectBundle(path); }, ThrowsMessage<BundleDamagedException>(HasSubstr("no text is as long")));
+    EXPECT_THAT([&] { readProjectBundle(path); }, ThrowsMessage<BundleDamagedException>(HasSubstr("nothing is as long")));
+}
+
+TEST_F(ProjectBundleTest, LeavesOutWhatWouldTakeAllMemory) {
+    const DeflatedBytes huge{.data = QByteArray(2'000'000, 'x'), .size = 2'000'000'000};
+    ZipArchive archive;
+    archive.addDeflated("cover.png", huge);
+    archive.add("depth/manifest.json", "{}");
+    archive.addDeflated("depth/layer_1.png", huge);
+    archive.add("project.json", R"({"version":"3.5.0","psdPath":"","layers":[{"id":1,"texWidth":1,"texHeight":1}]})");
+    archive.addDeflated("meshes/layer_1.bin", huge);
+    archive.addDeflated("tracker/keyframes.vframes", huge);
+    archive.add("tracker/keyframes_meta.json", "[]");
+    writeFileReplacing(path, archive.toBytes());
+    const ProjectBundle bundle = readProjectBundle(path);
+    EXPECT_TRUE(bundle.cover.isEmpty());
+    EXPECT_TRUE(bundle.isDepthDamaged);
+    EXPECT_TRUE(bundle.layers.at(0).isMeshLeftOut);
+    EXPECT_EQ(bundle.tracker.unread.size(), 2u);
 }
 
 TEST_F(ProjectBundleTest, OpensWithoutDamagedDepth) {

@@ -16,6 +16,11 @@ namespace {
 
 constexpr std::size_t kMostVertices = 65535;  // what the editor draws
 
+// In bytes, far above what is written.
+constexpr quint64 kLongestMesh = 64 << 20;
+constexpr quint64 kLongestCover = 16 << 20;
+constexpr quint64 kLongestDepthPicture = 512 << 20;
+
 [[noreturn]] void throwDamaged(const QString& entry, const QString& what) { throw BundleDamagedException(entry + QLatin1Char(' ') + what); }
 
 [[noreturn]] void throwUnreadable(const QString& entry) {
@@ -95,12 +100,18 @@ void readPixels(ZipReader& archive, int layer, LayerPixels& texture) {
     texture.crc32 = bytes.crc32;
 }
 
+bool isMeshTooLong(ZipReader& archive, int layer) {
+    const ZipReader::Entry* entry = archive.entries().get(meshEntry(layer));
+    return entry && entry->size > kLongestMesh;
+}
+
 std::vector<BundleLayerRecord> readLayers(ZipReader& archive, const JsonRecord& project, MeshLayout layout) {
     std::vector<BundleLayerRecord> layers;
     for (const Json& json : project.get<std::vector<Json>>("layers")) {
         const JsonRecord record(json);
         BundleLayerRecord layer{.layerId = record.get<int>("id")};
-        layer.mesh = readMesh(archive, layer.layerId, layout);
+        layer.isMeshLeftOut = isMeshTooLong(archive, layer.layerId);
+        if (!layer.isMeshLeftOut) layer.mesh = readMesh(archive, layer.layerId, layout);
         layer.texture.width = record.get<int>("texWidth");
         layer.texture.height = record.get<int>("texHeight");
         layer.texture.hash = record.find<QString>("pixelHash");
@@ -120,7 +131,7 @@ QByteArray readCover(ZipReader& archive) {
     const ZipReader::Entry* cover = archive.entries().get(kCoverEntry);
     if (!cover) return {};
     try {
-        return archive.read(*cover);
+        return archive.read(*cover, kLongestCover);
     } catch (const ZipError&) {
         logLine("ProjectBundleService", QStringLiteral("cover unreadable (%1)").arg(currentErrorText()));
         return {};
@@ -135,7 +146,7 @@ void readDepth(ZipReader& archive, ProjectBundle& bundle) {
         bundle.depthManifest = readObject(archive, *manifest);
         for (const auto& [name, entry] : archive.entries())
             if (const auto layer = layerInName(name, QLatin1StringView("depth/layer_"), QLatin1StringView(".png")))
-                bundle.depthMaps[*layer] = archive.read(entry);
+                bundle.depthMaps[*layer] = archive.read(entry, kLongestDepthPicture);
     } catch (const std::exception&) {
         logLine("ProjectBundleService", QStringLiteral("depth manifest unreadable (%1)").arg(currentErrorText()));
         bundle.depthManifest.reset();

@@ -219,8 +219,8 @@ void addBundleTrackerEntries(ZipArchive& archive, const TrackerDataSet& set) {
     if (!set.snapshots.empty())
         archive.addLater(kSnapshots, [&set] { return deflateInBlocks(writeVFramesFile(set.snapshots)); });
     addRecordings(archive, set);
-    if (!set.keyframes.empty()) {
-        addKeyframes(archive, set.keyframes);
+    if (!set.keyframes.empty()) addKeyframes(archive, set.keyframes);
+    if (!set.keyframes.empty() || !set.unread.empty()) {  // its keyframes may be among what can't be read
         Json groups = Json::array();
         for (const KeyframeGroup& group : set.groups) groups.push_back(keyframeGroupToJson(group));
         if (!groups.empty()) addJson(archive, kGroups, groups);

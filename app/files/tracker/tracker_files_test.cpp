@@ -274,6 +274,17 @@ TEST(TrackerEntries, KeepsWhatItCannotRead) {
     EXPECT_EQ(saved.read(*saved.entries().get("tracker/keyframe_groups.json")), "damaged");
 }
 
+TEST(TrackerEntries, KeepsTheGroupsOfKeyframesThatItCannotRead) {
+    ZipArchive archive;
+    archive.add("tracker/keyframes.vframes", "damaged");
+    archive.add("tracker/keyframes_meta.json", "[]");
+    archive.add("tracker/keyframe_groups.json", R"([{"id":"g","name":"Smiles","members":["k"]}])");
+    const TrackerDataSet set = decodeMocapFile(encodeMocapFile(decodeMocapFile(archive.toBytes())));
+    ASSERT_EQ(set.groups.size(), 1u);
+    EXPECT_EQ(set.groups[0].name, "Smiles");
+    EXPECT_EQ(set.unread.size(), 2u);
+}
+
 TEST(TrackerEntries, PairsWhatIsThere) {
     ZipArchive archive;
     archive.add("tracker/keyframes.vframes", writeVFramesFile(sampleFrames()));

@@ -1,5 +1,7 @@
 #include "app/files/zip/zip_reader.h"
 
+#include <algorithm>
+
 #include <QBuffer>
 #include <QFile>
 #include <QtEndian>
@@ -195,20 +197,22 @@ void ZipReader::readEntries(quint64 start, quint64 size, quint64 count) {
     }
 }
 
-QByteArray ZipReader::read(const Entry& entry) {
+QByteArray ZipReader::read(const Entry& entry, quint64 most) {
+    // Takes of a face that never moves are compressed to a thousandth: the first gigabyte is free.
+    const quint64 mostOfAll = (1ull << 30) + 32 * size_;
+    if (entry.size > std::min(most, mostOfAll - unfolded_)) throw ZipError("a ZIP entry is damaged: nothing is as long");
     const QByteArray stored = storedData(entry);
     if (entry.method != kStored && entry.method != kDeflated) throw ZipError("unknown compression in the ZIP archive");
     if (entry.method == kStored && entry.size != entry.storedSize) throw ZipError("a ZIP entry is damaged: wrong size");
     const QByteArray bytes = entry.method == kStored ? stored : inflateBytes(stored, entry.size);
     if (crc32Of(bytes) != entry.crc32) throw ZipError("a ZIP entry is damaged: wrong checksum");
+    unfolded_ += entry.size;
     return bytes;
 }
 
 QByteArray ZipReader::readText(const Entry& entry) {
     // Long lists of numbers are never compressed to less than a tenth, short ones of zeros to a thousandth.
-    const quint64 most = 64 * 1024 * 1024 + 32 * entry.storedSize;
-    if (entry.size > most) throw ZipError("a ZIP entry is damaged: no text is as long");
-    return read(entry);
+    return read(entry, 64 * 1024 * 1024 + 32 * entry.storedSize);
 }
 
 DeflatedBytes ZipReader::readDeflated(const Entry& entry) { return {storedData(entry), entry.crc32, entry.size}; }

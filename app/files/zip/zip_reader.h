@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <memory>
 
 #include <QByteArray>
@@ -33,8 +34,9 @@ public:
     /// By name, in the archive's order.
     const OrderedMap<QString, Entry>& entries() const { return entries_; }
 
-    /// The inflated bytes of an entry, which match its size and checksum.
-    QByteArray read(const Entry& entry);
+    /// The inflated bytes of an entry, which match its size and checksum. Refuses one with more than `most` bytes, and
+    /// an archive that unfolds to more than anybody would write.
+    QByteArray read(const Entry& entry, quint64 most = std::numeric_limits<quint64>::max());
     /// The same for text, which takes many times its size when it is parsed: refuses more than anybody would write.
     QByteArray readText(const Entry& entry);
     /// The data of a deflated entry as it lies in the archive, unchecked.
@@ -54,6 +56,7 @@ private:
 
     std::unique_ptr<QIODevice> device_;
     quint64 size_ = 0;
+    quint64 unfolded_ = 0;  // what read() gave
     OrderedMap<QString, Entry> entries_;
 };
 

@@ -19,6 +19,7 @@ struct TrainedKernel {
     /// A tracked face that it was trained on.
     struct Keyframe {
         QString name{};
+        QString faceId{};               // of the captured keyframe
         QString expressionId{};         // empty for none
         std::vector<float> cloud{};     // x, y, z of each point
         std::vector<float> features{};  // one value for each feature of the schema

@@ -148,12 +148,13 @@ Task<std::optional<LayerPayloads>> RuntimeModelBuilder::gatherPayloads() {
     for (Task<bool>& build : builds) co_await build;
     if (!isStillOpen()) co_return std::nullopt;
 
-    // Pictures that were edited while others were read are read again, so that all belong together.
+    // Whole pictures, whatever the working resolution shows. Those that were edited while others were read are read again,
+    // so that all belong together.
     LayerPayloads payloads;
     const auto isMissing = [&](const auto& entry) {
         const auto found = payloads.pictures.find(entry.first);
         return document_.layers.layerNodeById(entry.first) &&
-               (found == payloads.pictures.end() || found->second.record != entry.second);
+               (found == payloads.pictures.end() || found->second.record != finestOf(entry.second));
     };
     for (;;) {
         const auto& records = pixels_.records();
@@ -164,7 +165,11 @@ Task<std::optional<LayerPayloads>> RuntimeModelBuilder::gatherPayloads() {
         LayerPixelStore::RawPixels color;
         try {
             color = co_await std::move(reading);
+            const LayerPixelRecordPtr finest = finestOf(color.record);
+            if (finest != color.record) color.bytes = co_await finest->rawBytes();
+            color.record = finest;
         } catch (const DamagedPixelsError&) {
+            color.record.reset();
         }
         if (!isStillOpen()) co_return std::nullopt;
         const LayerNode* const node = document_.layers.layerNodeById(layer);
@@ -176,10 +181,17 @@ Task<std::optional<LayerPayloads>> RuntimeModelBuilder::gatherPayloads() {
         if (!isStillOpen()) co_return std::nullopt;
         payloads.pictures[layer] = {record, std::move(color.bytes), std::move(normalMap)};
     }
+    refuseLostPictures();
 
     for (const Cage* cage : document_.part<MeshStore>().cagesByLayer())
         payloads.bases[cage->layerId()] = bases_.basisFor(cage->layerId(), *cage);
     co_return std::move(payloads);
+}
+
+void RuntimeModelBuilder::refuseLostPictures() const {
+    for (const ImageLayer* layer : pixelLayers(document_.layers.document()->rootLayers))
+        if (pixels_.isLost(layer->id))
+            throw RuntimeBlobError(documentMessages().thePictureOfLayerIsDamaged(layer->name));
 }
 
 /// Tells whether this object still lives and has the same document open.

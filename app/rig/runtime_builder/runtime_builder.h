@@ -40,6 +40,7 @@ private:
     std::vector<RuntimeChunk> buildRuntimeChunks(const LayerPayloads& payloads);
     /// None when another document was opened meanwhile.
     Task<std::optional<LayerPayloads>> gatherPayloads();
+    void refuseLostPictures() const;
     std::function<bool()> watchDocument() const;
 
     DocumentState& document_;

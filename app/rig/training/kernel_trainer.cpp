@@ -14,11 +14,13 @@
 #include "app/l10n/pose_messages.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/kernel/kernel_regions.h"
+#include "app/rig/model/kernel/pair_list.h"
 #include "app/rig/model/kernel/saved_kernel_fit.h"
 #include "app/rig/training/kernel_fit.h"
 #include "app/rig/training/training_set.h"
 #include "app/rig/training/weight_smoothing_settings.h"
 #include "app/tracker/drive/live_drive.h"
+#include "app/tracker/library/mocap_library.h"
 
 namespace quillo {
 
@@ -36,6 +38,30 @@ ChosenCloudPoints chosenPointsOf(const KernelRegionSet& regions) {
         if (region.cloudPointsManual && !region.cloudPoints.empty())
             points[region.id].assign(region.cloudPoints.begin(), region.cloudPoints.end());
     return points;
+}
+
+std::vector<QString> facesOf(const TrainedKernel& kernel) {
+    std::vector<QString> faces;
+    for (const TrainedKernel::Keyframe& keyframe : kernel.keyframes) faces.push_back(keyframe.faceId);
+    return faces;
+}
+
+/// How many faces a fit was made for, which is its fourth number.
+std::size_t faceCountOf(const std::vector<float>& fit) {
+    return fit.size() > 3 && fit[3] > 0 && fit[3] < 1e6f ? std::size_t(fit[3]) : 0;
+}
+
+/// Whether the faces that it was trained on are still there, and paired as they were.
+bool isTrainedOn(const TrainedKernel& kernel, DocumentState& document) {
+    const auto& pairs = document.part<PairList>().pairs();
+    const auto& faces = document.part<MocapLibrary>().data().keyframes;
+    return std::ranges::all_of(kernel.keyframes, [&](const TrainedKernel::Keyframe& keyframe) {
+        const auto isIt = [&](const MatchedPair& pair) {
+            return pair.mocapId == keyframe.faceId && pair.exprId == keyframe.expressionId;
+        };
+        const bool isPaired = keyframe.expressionId.isEmpty() ? pairs.empty() : std::ranges::any_of(pairs, isIt);
+        return isPaired && std::ranges::find(faces, keyframe.faceId, &TrackedKeyframe::id) != faces.end();
+    });
 }
 
 std::vector<float> curvePoints(const TimingCurve& curve) {
@@ -58,6 +84,8 @@ KernelTrainer::KernelTrainer(EditorContext& session, const EngineWorkerService* 
     listeners_.listen(document_.part<ExpressionList>(), [this] {
         if (fit_) uploadLater_.request();
     });
+    listeners_.listen(document_.part<PairList>(), [this] { checkSavedFit(); });
+    listeners_.listen(document_.part<MocapLibrary>(), [this] { checkSavedFit(); });
     sendSmoothing();
     auto& takers = session.part<LiveDriveTakers>();
     takers.kernelSchema = [this] { return schema(); };
@@ -172,12 +200,27 @@ Task<bool> KernelTrainer::train() {
     trainedAt_ = QDateTime::currentDateTime();
     auto& saved = document_.part<SavedKernelFit>();
     saved.values = fit_->fit;
+    saved.faces = facesOf(*fit_);
     saved.trainedAt = trainedAt_->toString(Qt::ISODateWithMs);
     document_.part<DocumentFileState>().markModified();
     const QString suffix =
         fit.error > 0 ? poseMessages().looValuePx(QString::number(double(fit.error), 'f', 2)) : QString();
     report(poseMessages().fitSummary(keyframes, regionCount, suffix));
+    checkSavedFit();
     co_return true;
+}
+
+/// A project can only take up a fit again with the faces that it was trained on. Undo brings both back.
+void KernelTrainer::checkSavedFit() {
+    auto& saved = document_.part<SavedKernelFit>();
+    if (!fit_ || isTrainedOn(*fit_, document_) == !saved.values.empty()) return;
+    if (saved.values.empty()) {
+        saved.values = fit_->fit;
+        report({});
+    } else {
+        saved.values.clear();
+        fail(poseMessages().savedModelNoLongerMatchesTheKeyframes());
+    }
 }
 
 /// Makes a trained kernel the one in use. False when the engine refuses it; then nothing changes.
@@ -203,11 +246,11 @@ bool KernelTrainer::install(TrainedKernel kernel) {
 }
 
 void KernelTrainer::restore() {
-    const auto& saved = document_.part<SavedKernelFit>();
-    if (saved.values.empty() || isTraining()) return;
+    auto& saved = document_.part<SavedKernelFit>();
+    if (fit_ || saved.values.empty() || isTraining()) return;
     TrainedKernel kernel;
     try {
-        kernel = collectTrainingSet(document_, saved.schema);
+        kernel = collectTrainingSet(document_, saved.schema, faceCountOf(saved.values));
     } catch (const TrainingError& error) {
         fail(QString::fromUtf8(error.what()));
         return;
@@ -219,6 +262,7 @@ void KernelTrainer::restore() {
         fail(poseMessages().savedModelNoLongerMatchesTheKeyframes());
         return;
     }
+    saved.faces = facesOf(*fit_);
     fittedSelfWeight_ = selfWeight_;
     if (saved.trainedAt) trainedAt_ = QDateTime::fromString(*saved.trainedAt, Qt::ISODateWithMs);
     report(poseMessages().restoredTrainedModel(keyframes, regions));

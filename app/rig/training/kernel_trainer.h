@@ -22,7 +22,8 @@ struct EditorContext;
 struct FitProgress;
 
 /// Teaches a session's rig which expressions a performer's face asks for: `session.part<KernelTrainer>()`. What it has
-/// learned stays in use until the next training succeeds, whatever becomes of the document meanwhile.
+/// learned stays in use until the next training succeeds, whatever becomes of the document meanwhile; the project only
+/// keeps it together with the faces that it was trained on.
 class KernelTrainer final : public ChangeNotifier, public EditorPart {
 public:
     /// All must outlive the trainer. Without workers it trains on the calling thread, without settings no face is calmed.
@@ -89,6 +90,7 @@ private:
     bool fail(const QString& text);
     void report(const QString& text);
     bool install(TrainedKernel kernel);
+    void checkSavedFit();
     bool predict(const KernelSample& face);
     void sendSmoothing();
     void uploadTransitions();

@@ -140,6 +140,38 @@ TEST(KernelTrainer, TakesUpWhatTheProjectHolds) {
     EXPECT_TRUE(lesson.trainer->hasFailed());
 }
 
+TEST(KernelTrainer, AProjectKeepsWhatItLearnedWithItsPairs) {
+    Lesson lesson;
+    ASSERT_TRUE(lesson.train());
+    auto& pairs = lesson.document.part<PairList>();
+    auto& saved = lesson.document.part<SavedKernelFit>();
+    const std::vector<MatchedPair> trained = pairs.pairs();
+    const auto answerWhenReopened = [&] {
+        pairs.replaceFromJson(pairs.toJson(saved.faces), [](qint64) { return QString(); });
+        lesson.trainer->reset();
+        lesson.trainer->restore();
+        const auto answer = lesson.trainer->predictLiveWeights(lesson.sampleOf(Lesson::faceOf(3)));
+        return answer ? answer->regionWeights : std::vector<std::vector<float>>();
+    };
+    const auto before = lesson.trainer->predictLiveWeights(lesson.sampleOf(Lesson::faceOf(3)))->regionWeights;
+
+    // A new pair, of a face that the trained kernel would refuse, comes first.
+    TrackerFrame strange = Lesson::faceOf(0);
+    strange.points.pop_back();
+    std::vector<MatchedPair> more = trained;
+    more.insert(more.begin(), {.mocapId = captureMocapKeyframe(lesson.context, strange, {}), .exprId = trained[0].exprId});
+    pairs.replaceAll(more);
+    EXPECT_EQ(answerWhenReopened(), before);
+
+    more.pop_back();
+    pairs.replaceAll(more);
+    EXPECT_TRUE(saved.values.empty());
+    EXPECT_TRUE(lesson.trainer->hasFailed());
+    pairs.replaceAll(trained);  // undone
+    EXPECT_FALSE(lesson.trainer->hasFailed());
+    EXPECT_EQ(answerWhenReopened(), before);
+}
+
 TEST(KernelTrainer, AuthoredCurvesShapeTheWay) {
     Lesson lesson;
     ASSERT_TRUE(lesson.train());

@@ -58,7 +58,8 @@ std::vector<KernelChunk::LayoutEntry> layoutOf(const LayerDeltas& target, const 
 
 class Collector {
 public:
-    Collector(DocumentState& document, const KernelSchema& schema) : document_(document), set_{.schema = schema} {}
+    Collector(DocumentState& document, const KernelSchema& schema, std::optional<std::size_t> most)
+        : document_(document), most_(most), set_{.schema = schema} {}
 
     TrainedKernel collect() {
         const auto& pairs = document_.part<PairList>().pairs();
@@ -76,21 +77,21 @@ public:
         }
         if (refusals_.count > 0) throw TrainingError(refusals_.text(set_.schema));
         if (set_.keyframes.empty()) throw TrainingError(poseMessages().noTrainingPairsMatchSavedExpressionKeyframes());
-        set_.layout = layoutOf(set_.keyframes.front().target, document_);
         if (set_.layout.empty()) throw TrainingError(poseMessages().keyframesCarryNoNonPoseCageDeltas());
-        std::erase_if(set_.keyframes, [&](const TrainedKernel::Keyframe& keyframe) {
-            return !packKernelSampleDeltas(keyframe.target, set_.layout);
-        });
         return std::move(set_);
     }
 
 private:
     void add(const TrackedKeyframe& face, LayerDeltas target, const QString& expressionId) {
+        if (most_ && set_.keyframes.size() >= *most_) return;
         KernelSample sample = kernelSampleFromFrame(face.tracking.frame, set_.schema);
         if (const auto mismatch = kernelMismatchText(set_.schema, sample.schema)) return refusals_.add(face, *mismatch);
+        if (set_.keyframes.empty()) set_.layout = layoutOf(target, document_);
+        if (!packKernelSampleDeltas(target, set_.layout)) return;
         const QString& name = face.tracking.name;
         set_.keyframes.push_back(
             {.name = name.isEmpty() ? poseMessages().kfNumber(qint64(set_.keyframes.size()) + 1) : name,
+             .faceId = face.id,
              .expressionId = expressionId,
              .cloud = std::move(sample.cloudPoints),
              .features = std::move(sample.features),
@@ -98,14 +99,15 @@ private:
     }
 
     DocumentState& document_;
+    const std::optional<std::size_t> most_;
     TrainedKernel set_;
     Refusals refusals_;
 };
 
 }  // namespace
 
-TrainedKernel collectTrainingSet(DocumentState& document, const KernelSchema& schema) {
-    return Collector(document, schema).collect();
+TrainedKernel collectTrainingSet(DocumentState& document, const KernelSchema& schema, std::optional<std::size_t> most) {
+    return Collector(document, schema, most).collect();
 }
 
 std::vector<CageNodeRef> nodesOf(const TrainedKernel& kernel) {

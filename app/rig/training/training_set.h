@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <stdexcept>
 
 #include "app/document/model/point_refs.h"
@@ -16,8 +17,10 @@ struct TrainingError : std::runtime_error {
 };
 
 /// The faces that are paired with expressions or, in a document without pairs, that were captured together with the rig;
-/// with the layers and cage points that they move, and without regions. Throws TrainingError.
-TrainedKernel collectTrainingSet(DocumentState& document, const KernelSchema& schema);
+/// with the layers and cage points that they move, and without regions. Only the first `most` of them, if that is given.
+/// Throws TrainingError.
+TrainedKernel collectTrainingSet(DocumentState& document, const KernelSchema& schema,
+                                 std::optional<std::size_t> most = {});
 
 /// The cage points of the layout, in its order.
 std::vector<CageNodeRef> nodesOf(const TrainedKernel& kernel);

@@ -1,13 +1,17 @@
 // How the tab manager saves documents and exports runtime models.
 
+#include <algorithm>
+
 #include <QFileInfo>
 
 #include "app/base/background.h"
 #include "app/base/files.h"
 #include "app/base/guarded.h"
+#include "app/document/model/layer_pixel_store.h"
 #include "app/document/open/until_loaded.h"
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/file_names.h"
+#include "app/document/saving/project_loader.h"
 #include "app/document/saving/project_saver.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
@@ -15,6 +19,8 @@
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
 #include "app/shell/documents/tab_manager.h"
+#include "app/tracker/library/calibration_pairs.h"
+#include "app/tracker/library/mocap_library.h"
 
 namespace quillo {
 
@@ -95,8 +101,34 @@ Task<QString> TabManager::pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion
     co_return QString();
 }
 
+/// Whether the pictures or the tracker's data are left out while no other file has them.
+Task<bool> TabManager::leavesOutOnlyCopy(DocumentTabPtr tab, QString path, BundleSaveOptions options) {
+    const DocumentFileState& files = tab->files();
+    const EditorContext& context = tab->editor.context();
+    const bool hasOtherFile = QFileInfo(files.path()).isFile() && QFileInfo(files.path()) != QFileInfo(path);
+    if (!options.includeMocap && !(hasOtherFile && files.hasMocap)) {
+        const bool isEmpty = context.document.part<MocapLibrary>().data().isEmpty() &&
+                             context.document.part<CalibrationPairs>().pairs().empty();
+        if (!isEmpty) co_return true;
+    }
+    const auto isSaved = [&](const auto& picture) { return files.isSaved(picture.first, finestOf(picture.second)); };
+    if (options.includeTextures || (hasOtherFile && std::ranges::all_of(context.pixels.records(), isSaved)))
+        co_return false;
+    const BusyTask busy(with_.tasks, documentMessages().savingProject());
+    co_return !co_await with_.loader.isAllInArtwork(tab->editor);
+}
+
 Task<bool> TabManager::saveToPath(DocumentTabPtr tab, QString path, BundleSaveOptions options) {
     const WeakGuard alive = guard_.watch();
+    if (!options.agreed && (!options.includeTextures || !options.includeMocap)) {
+        const bool isLost = co_await leavesOutOnlyCopy(tab, path, options);
+        if (!alive || indexOf(tab) < 0) co_return false;
+        const QString name = tab->name();
+        UnsavedAnswer answer = UnsavedAnswer::discard;
+        if (isLost) answer = co_await with_.dialogs.askLeaveOut(name);
+        if (!alive || indexOf(tab) < 0 || answer == UnsavedAnswer::cancel) co_return false;
+        if (answer == UnsavedAnswer::save) options.includeTextures = options.includeMocap = true;
+    }
     QString error;
     std::optional<FileStamp> changed;
     try {

@@ -89,6 +89,7 @@ private:
     Task<bool> untilReady(DocumentTabPtr tab, QString busyLabel);
     Task<bool> saveDocumentAs(DocumentTabPtr tab, BundleSaveOptions options);
     Task<bool> saveToPath(DocumentTabPtr tab, QString path, BundleSaveOptions options);
+    Task<bool> leavesOutOnlyCopy(DocumentTabPtr tab, QString path, BundleSaveOptions options);
     void tellNotSaved(const QString& reason);
 
     Task<bool> settleChanges(DocumentTabPtr only);

@@ -14,6 +14,7 @@
 #include "app/document/project/file_names.h"
 #include "app/document/project/layer_clipboard.h"
 #include "app/document/project/project_records.h"
+#include "app/document/saving/damaged_texture_testing.h"
 #include "app/document/saving/project_loader.h"
 #include "app/document/saving/project_saver.h"
 #include "app/document/tabs/file_kinds.h"
@@ -47,6 +48,8 @@ struct ScriptedDialogs final : DocumentDialogs {
     std::function<void()> whileAskingUnsaved = [] {};
     std::deque<RecoveryAnswer> recovery;
     std::deque<ReplaceAnswer> replace;
+    std::optional<BundleSaveOptions> options;
+    std::deque<UnsavedAnswer> leaveOut;
     bool wasStale = false;
     SaveFileSuggestion suggested;
 
@@ -63,7 +66,8 @@ struct ScriptedDialogs final : DocumentDialogs {
     }
     Task<QStringList> pickProjects() override { co_return QStringList(); }
     Task<QString> pickArtwork() override { co_return next(artwork); }
-    Task<std::optional<BundleSaveOptions>> askSaveOptions() override { co_return std::nullopt; }
+    Task<std::optional<BundleSaveOptions>> askSaveOptions() override { co_return options; }
+    Task<UnsavedAnswer> askLeaveOut(QString) override { co_return next(leaveOut); }
     Task<UnsavedAnswer> askUnsaved(QString) override {
         whileAskingUnsaved();
         co_return next(unsaved);
@@ -426,6 +430,33 @@ TEST_F(TabManagerTest, AsksBeforeItReplacesWhatAnotherStudioSaved) {
     EXPECT_EQ(savedX(), 8) << "its own may be replaced";
 }
 
+TEST_F(TabManagerTest, AsksBeforeTheOnlyPicturesAreLeftOut) {
+    makeProject();
+    const QString light = folder.filePath(QStringLiteral("light.qilproject"));
+    const auto hasPictures = [](const QString& path) { return !readBundleTextures(path).empty(); };
+    Studio studio;
+    studio.open(project);
+    studio.dialogs.options = {.includeTextures = false};
+    const auto saveAs = [&](const QString& path, std::deque<UnsavedAnswer> answers) {
+        studio.dialogs.savePaths = {path};
+        studio.dialogs.leaveOut = answers;
+        QCoro::waitFor(studio.tabs.saveAs());
+        EXPECT_TRUE(studio.dialogs.leaveOut.empty());
+    };
+    saveAs(project, {});
+    EXPECT_FALSE(hasPictures(project)) << "the artwork has them";
+    QCoro::waitFor(studio.tabs.save());
+    ASSERT_TRUE(QFile::remove(artwork));
+    saveAs(project, {UnsavedAnswer::cancel});
+    EXPECT_TRUE(hasPictures(project));
+    saveAs(light, {});
+    EXPECT_FALSE(hasPictures(light));
+    saveAs(project, {UnsavedAnswer::save});
+    EXPECT_TRUE(hasPictures(project));
+    saveAs(project, {UnsavedAnswer::discard});
+    EXPECT_FALSE(hasPictures(project));
+}
+
 TEST_F(TabManagerTest, TwoStudiosLeaveEachOthersAutosavesAlone) {
     makeProject();
     {
@@ -576,6 +607,22 @@ TEST_F(TabManagerTest, ExportsARuntimeModel) {
     builtEngine().core.Core_Unload(model);
     ASSERT_EQ(studio.notices.notices().size(), 1u);
     EXPECT_EQ(studio.notices.notices()[0].message, QStringLiteral("Runtime exported: %1").arg(path));
+}
+
+TEST_F(TabManagerTest, ExportsNoRuntimeModelWithoutADamagedPicture) {
+    makeProject();
+    damageTexture(project, 0);
+    ASSERT_TRUE(QFile::remove(artwork));
+    Studio studio;
+    studio.open(project);
+    const QString path = folder.filePath(QStringLiteral("face.qilruntime"));
+    for (int i = 0; i < 2; ++i) {
+        studio.dialogs.savePaths = {path};
+        QCoro::waitFor(studio.tabs.exportRuntime());
+        EXPECT_THAT(studio.notices.notices()[0].message.toStdString(), HasSubstr("\"face\" is damaged"));
+        studio.notices.dismiss(studio.notices.notices()[0].id);
+        EXPECT_FALSE(QFile::exists(path));
+    }
 }
 
 }  // namespace quillo

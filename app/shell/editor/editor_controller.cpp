@@ -75,7 +75,10 @@ EditorController::EditorController(const EditorServices& services)
         timings_.forgetLayer(layer);
     });
     // Takes and captured frames come without a command.
-    listeners_.listen(document_.part<MocapLibrary>().edited, [this] { document_.part<DocumentFileState>().markModified(); });
+    listeners_.listen(document_.part<MocapLibrary>().edited, [this] {
+        document_.part<DocumentFileState>().hasMocap = false;
+        document_.part<DocumentFileState>().markModified();
+    });
     if (with_.begin) with_.begin(context_);
 }
 

@@ -77,9 +77,11 @@ void PairList::arm(std::optional<QString> keyframeId, std::optional<QString> gro
     notifyListeners();
 }
 
-Json PairList::toJson() const {
+Json PairList::toJson(const std::vector<QString>& first) const {
+    std::vector<MatchedPair> pairs = pairs_;
+    std::ranges::stable_sort(pairs, {}, [&](const MatchedPair& pair) { return std::ranges::find(first, pair.mocapId); });
     Json list = Json::array();
-    for (const MatchedPair& pair : pairs_) list.push_back(pairToJson(pair));
+    for (const MatchedPair& pair : pairs) list.push_back(pairToJson(pair));
     return list;
 }
 

@@ -50,7 +50,8 @@ public:
     void armKeyframe(std::optional<QString> keyframeId);
     void armGroup(std::optional<QString> groupId);
 
-    Json toJson() const;
+    /// The pairs of the mocap keyframes `first` come before the others, in that order.
+    Json toJson(const std::vector<QString>& first = {}) const;
     /// Replaces every pair; those without a name get one, and leave their group. Throws JsonError, and
     /// changes nothing, when one can't be read.
     void replaceFromJson(const Json& list, const NumberedName& name);

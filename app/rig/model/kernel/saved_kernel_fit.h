@@ -12,6 +12,7 @@ namespace quillo {
 struct SavedKernelFit {
     KernelSchema schema = defaultKernelSchema();
     std::vector<float> values{};         // empty when the kernel was not trained
+    std::vector<QString> faces{};        // the captured keyframes that it was trained on, in their order
     std::optional<QString> trainedAt{};  // ISO 8601
 };
 

@@ -20,10 +20,6 @@ set_target_properties(rigbridge PROPERTIES
   LIBRARY_OUTPUT_DIRECTORY ${QUILLO_BIN}
   BUILD_RPATH "$ORIGIN")
 
-if(QUILLO_SANITIZE)
-  return()
-endif()
-
 # What the engine library needs and the distribution lacks lies beside it.
 if(EXISTS ${QUILLO_DEPS}/onnxruntime)
   add_custom_command(TARGET rigbridge POST_BUILD

@@ -6,6 +6,7 @@
 # TEST_NEEDS names what must be built before the tests run, such as the engine library.
 #   QT  Qt without widgets; moc runs
 #   UI  Qt with widgets; tests run on a screen of their own
+#   SANITIZED  the tests also run in the sanitized build, which otherwise makes folders with Qt only where asked for
 
 # quillo_panel([ALSO_USES <folder>...] [TESTS_ALSO_USE <folder>...]): a folder of panels, with what all panels use.
 macro(quillo_panel)
@@ -21,14 +22,16 @@ set(QUILLO_QT Qt6::Core Qt6::Gui Qt6::Network Qt6::Concurrent QCoro6::Core QCoro
 set(QUILLO_UI ${QUILLO_QT} Qt6::Widgets Qt6::OpenGL Qt6::OpenGLWidgets Qt6::Svg Qt6::Multimedia)
 
 function(quillo_folder)
-  cmake_parse_arguments(PARSE_ARGV 0 arg "QT;UI" "" "USES;LIBS;TEST_USES;TEST_NEEDS;ALSO_USES;TESTS_ALSO_USE")
+  cmake_parse_arguments(PARSE_ARGV 0 arg "QT;UI;SANITIZED" "" "USES;LIBS;TEST_USES;TEST_NEEDS;ALSO_USES;TESTS_ALSO_USE")
   list(APPEND arg_USES ${arg_ALSO_USES})
   list(APPEND arg_TEST_USES ${arg_TESTS_ALSO_USE})
   if(arg_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "quillo_folder: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
   endif()
-  if(QUILLO_SANITIZE AND (arg_QT OR arg_UI))
-    return()
+  if(QUILLO_SANITIZE AND (arg_QT OR arg_UI) AND NOT arg_SANITIZED)
+    set(on_demand ON)
+  else()
+    set(on_demand OFF)
   endif()
   file(RELATIVE_PATH folder ${CMAKE_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
   string(REPLACE "/" "_" name ${folder})
@@ -60,6 +63,7 @@ function(quillo_folder)
   target_include_directories(${name} ${scope} ${CMAKE_SOURCE_DIR})
   target_link_libraries(${name} ${scope} ${uses} ${libs})
   quillo_prepare_target(${name} "${arg_QT}" "${arg_UI}")
+  set_target_properties(${name} PROPERTIES EXCLUDE_FROM_ALL ${on_demand})
   if(sources AND (arg_QT OR arg_UI))
     set_target_properties(${name} PROPERTIES AUTOMOC ON)
     # Most folders have no moc output: an empty file, which is quicker without the precompiled header.
@@ -84,18 +88,28 @@ function(quillo_folder)
     if(arg_TEST_NEEDS)
       add_dependencies(${name}_test ${arg_TEST_NEEDS})
     endif()
+    set_target_properties(${name}_test PROPERTIES EXCLUDE_FROM_ALL ${on_demand})
+  endif()
+  if(tests AND NOT on_demand)
     if(arg_UI)
       add_test(NAME ${folder} COMMAND ${CMAKE_SOURCE_DIR}/scripts/with_screen $<TARGET_FILE:${name}_test>)
     else()
       add_test(NAME ${folder} COMMAND ${name}_test)
     endif()
     set_tests_properties(${folder} PROPERTIES TIMEOUT 300)
+    if(QUILLO_SANITIZE AND arg_UI)
+      # The desktop's own libraries leak, and tell no names.
+      set_tests_properties(${folder} PROPERTIES ENVIRONMENT ASAN_OPTIONS=detect_leaks=0)
+    endif()
   endif()
-  if(benches AND NOT QUILLO_SANITIZE)
+  if(benches)
     quillo_program(${name}_bench bench "${benches}" ${name} ${test_uses} benchmark::benchmark_main)
     quillo_prepare_target(${name}_bench "${arg_QT}" "${arg_UI}")
     if(arg_TEST_NEEDS)
       add_dependencies(${name}_bench ${arg_TEST_NEEDS})
+    endif()
+    if(QUILLO_SANITIZE)
+      set_target_properties(${name}_bench PROPERTIES EXCLUDE_FROM_ALL ON)
     endif()
   endif()
 endfunction()
@@ -113,6 +127,7 @@ function(quillo_prepare_target name qt ui)
     return()
   endif()
   target_compile_definitions(${name} PRIVATE QT_NO_KEYWORDS)
+  target_compile_options(${name} PRIVATE ${QUILLO_QT_OPTIONS})
   if(ui)
     target_precompile_headers(${name} REUSE_FROM precompiled_ui${ARGN})
   else()
@@ -130,10 +145,10 @@ endfunction()
 function(quillo_precompiled name)
   cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LIBS;HEADERS;OPTIONS")
   quillo_write(${name}.cpp "// carries the precompiled header\n")
-  add_library(${name} STATIC ${CMAKE_BINARY_DIR}/${name}.cpp)
+  add_library(${name} STATIC EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/${name}.cpp)
   target_link_libraries(${name} PRIVATE ${arg_LIBS} Threads::Threads)
   target_compile_definitions(${name} PRIVATE QT_NO_KEYWORDS)
-  target_compile_options(${name} PRIVATE ${arg_OPTIONS} -fpch-preprocess)
+  target_compile_options(${name} PRIVATE ${arg_OPTIONS} ${QUILLO_QT_OPTIONS} -fpch-preprocess)
   target_include_directories(${name} BEFORE PRIVATE ${CMAKE_BINARY_DIR}/quick)
   target_precompile_headers(${name} PRIVATE ${arg_HEADERS})
 endfunction()
@@ -142,33 +157,29 @@ endfunction()
 # precompiled header.
 set(QUILLO_QUICK -O0 -UQT_TESTCASE_BUILDDIR -UQT_TESTCASE_SOURCEDIR)
 
-if(NOT QUILLO_SANITIZE)
-  # The JSON library defines a literal, which nobody here uses, and for which the compiler builds a whole parser in
-  # every file: a second for each. The precompiled headers take it without its body.
-  find_file(QUILLO_JSON_HEADER nlohmann/json.hpp REQUIRED)
-  file(READ ${QUILLO_JSON_HEADER} json)
-  string(REPLACE "{\n    return nlohmann::json::parse(s, s + n);\n}" ";" json "${json}")
-  quillo_write(quick/nlohmann/json.hpp "${json}")
+# The JSON library defines a literal, which nobody here uses, and for which the compiler builds a whole parser in
+# every file: a second for each. The precompiled headers take it without its body.
+find_file(QUILLO_JSON_HEADER nlohmann/json.hpp REQUIRED)
+file(READ ${QUILLO_JSON_HEADER} json)
+string(REPLACE "{\n    return nlohmann::json::parse(s, s + n);\n}" ";" json "${json}")
+quillo_write(quick/nlohmann/json.hpp "${json}")
 
-  set(common <algorithm> <cmath> <functional> <map> <memory> <optional> <span> <string> <unordered_map> <vector>
-    <nlohmann/json.hpp> <QByteArray> <QFile> <QHash> <QImage> <QObject> <QPointer> <QString> <QStringList> <QTimer>)
-  set(widgets <QWidget> <QPainter> <QPainterPath> <QMouseEvent>)
-  set(testing <gmock/gmock.h> <QTest> ${CMAKE_SOURCE_DIR}/cmake/print_texts.h)
-  quillo_precompiled(precompiled_qt LIBS ${QUILLO_QT} HEADERS ${common})
-  quillo_precompiled(precompiled_ui LIBS ${QUILLO_UI} HEADERS ${common} ${widgets})
-  quillo_precompiled(precompiled_qt_test LIBS ${QUILLO_QT} Qt6::Test GTest::gmock HEADERS ${common} ${testing}
-    OPTIONS ${QUILLO_QUICK})
-  quillo_precompiled(precompiled_ui_test LIBS ${QUILLO_UI} Qt6::Test GTest::gmock HEADERS ${common} ${widgets} ${testing}
-    OPTIONS ${QUILLO_QUICK})
-endif()
+set(common <algorithm> <cmath> <functional> <map> <memory> <optional> <span> <string> <unordered_map> <vector>
+  <nlohmann/json.hpp> <QByteArray> <QFile> <QHash> <QImage> <QObject> <QPointer> <QString> <QStringList> <QTimer>)
+set(widgets <QWidget> <QPainter> <QPainterPath> <QMouseEvent>)
+set(testing <gmock/gmock.h> <QTest> ${CMAKE_SOURCE_DIR}/cmake/print_texts.h)
+quillo_precompiled(precompiled_qt LIBS ${QUILLO_QT} HEADERS ${common})
+quillo_precompiled(precompiled_ui LIBS ${QUILLO_UI} HEADERS ${common} ${widgets})
+quillo_precompiled(precompiled_qt_test LIBS ${QUILLO_QT} Qt6::Test GTest::gmock HEADERS ${common} ${testing}
+  OPTIONS ${QUILLO_QUICK})
+quillo_precompiled(precompiled_ui_test LIBS ${QUILLO_UI} Qt6::Test GTest::gmock HEADERS ${common} ${widgets} ${testing}
+  OPTIONS ${QUILLO_QUICK})
 
 # What runs the tests of folders with Qt.
-if(NOT QUILLO_SANITIZE)
-  add_library(test_main_qt STATIC ${CMAKE_SOURCE_DIR}/cmake/test_main_qt.cpp)
-  target_link_libraries(test_main_qt PUBLIC Qt6::Test GTest::gmock)
-  add_library(test_main_ui STATIC ${CMAKE_SOURCE_DIR}/cmake/test_main_ui.cpp)
-  target_link_libraries(test_main_ui PUBLIC Qt6::Widgets Qt6::Test GTest::gmock)
-endif()
+add_library(test_main_qt STATIC EXCLUDE_FROM_ALL ${CMAKE_SOURCE_DIR}/cmake/test_main_qt.cpp)
+target_link_libraries(test_main_qt PUBLIC Qt6::Test GTest::gmock)
+add_library(test_main_ui STATIC EXCLUDE_FROM_ALL ${CMAKE_SOURCE_DIR}/cmake/test_main_ui.cpp)
+target_link_libraries(test_main_ui PUBLIC Qt6::Widgets Qt6::Test GTest::gmock)
 
 # Writes the table of folders and lets every full build check the includes against it.
 function(quillo_check_levels)

@@ -19,14 +19,17 @@ set(CMAKE_C_FLAGS_RELWITHDEBINFO "-O2 -g1")
 # the dynamic linker merge their statics.
 add_compile_options(-Wall -Wextra -fno-gnu-unique)
 
-# ON: address and undefined behaviour; thread: data races. Builds the folders without Qt only.
-set(QUILLO_SANITIZE OFF CACHE STRING "Sanitized build of the engine (OFF, ON, thread)")
+# ON: address and undefined behaviour, the latter in folders without Qt only, since it takes long to compile; thread:
+# data races.
+set(QUILLO_SANITIZE OFF CACHE STRING "Sanitized build (OFF, ON, thread)")
+set(QUILLO_QT_OPTIONS "")
 if(QUILLO_SANITIZE STREQUAL "thread")
   add_compile_options(-fsanitize=thread -O1)
   add_link_options(-fsanitize=thread)
 elseif(QUILLO_SANITIZE)
   add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=undefined -O1)
   add_link_options(-fsanitize=address,undefined)
+  set(QUILLO_QT_OPTIONS -fno-sanitize=undefined)
 endif()
 
 # The compiler takes several files of a folder in one go, which halves the time of a clean build: names in unnamed

@@ -38,7 +38,9 @@ HostWindow::HostWindow(QStringList arguments, std::chrono::steady_clock::time_po
     textures_ = std::make_unique<LayerTextureChannels>(line_.host());
 }
 
-HostWindow::~HostWindow() {
+HostWindow::~HostWindow() { clear(); }
+
+void HostWindow::clear() {
     textures_.reset();
     panels_.reset();
     view_.reset();

@@ -34,6 +34,8 @@ public:
 
     /// Starts the app in this window.
     void run(platform::HostedApp& app);
+    /// Ends everything that the app shows, before the app itself ends: it still speaks to the host then.
+    void clear();
 
     const QStringList& arguments() const override { return arguments_; }
     std::chrono::steady_clock::time_point startTime() const override { return startTime_; }

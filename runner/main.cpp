@@ -53,10 +53,11 @@ int run(int argc, char** argv) {
         HostWindow window(arguments, kStartTime);
         window.run(app);
         code = QApplication::exec();
-    }
-    if (!app.finish()) {
-        std::fflush(nullptr);
-        std::_Exit(code);
+        window.clear();
+        if (!app.finish()) {
+            std::fflush(nullptr);
+            std::_Exit(code);
+        }
     }
     return code;
 }

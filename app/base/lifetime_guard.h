@@ -10,6 +10,10 @@ public:
     WeakGuard() = default;
     explicit WeakGuard(std::weak_ptr<const char> alive) : alive_(std::move(alive)) {}
     explicit operator bool() const { return !alive_.expired(); }
+    /// Whether both watch the same owner, which may be gone.
+    bool operator==(const WeakGuard& other) const {
+        return !alive_.owner_before(other.alive_) && !other.alive_.owner_before(alive_);
+    }
 
 private:
     std::weak_ptr<const char> alive_;

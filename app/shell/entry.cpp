@@ -38,8 +38,8 @@ public:
     bool finish() override {
         const bool idle = finishBackgroundWork(kPatience);
         if (!idle) return false;
-        services().disposeAll();
         session_.reset();
+        services().disposeAll();
         return true;
     }
 

@@ -124,6 +124,7 @@ Task<> attachEditorScreen(AppSession& app) {
     ServiceLocator& all = services();
     all.add(std::make_unique<MultiWindowService>(app.host.messenger(), app.host.engineId()));
     TabManager& documents = all.get<TabManager>();
+    app.documents = &documents;
     const DockServices docks{.panels = all.get<PanelTable>(),
                              .orchestrator = all.get<AppOrchestrator>(),
                              .documents = documents,
@@ -241,7 +242,10 @@ constexpr StartUpStep kStartUp[] = {
 }  // namespace
 
 AppSession::AppSession(platform::AppHost& host) : host(host) {}
-AppSession::~AppSession() = default;
+
+AppSession::~AppSession() {
+    if (documents) documents->end();
+}
 
 Task<> AppSession::appMain() {
     for (const StartUpStep& step : kStartUp) {

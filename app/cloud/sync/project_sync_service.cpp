@@ -284,14 +284,16 @@ Task<> ProjectSyncService::uploadWorker(std::shared_ptr<Upload> upload) {
 // ---- Links ----
 
 Task<QString> ProjectSyncService::createCloudProject(DocumentFileState& files, QString name) {
-    const WeakGuard alive = guard_.watch();
+    const WeakGuard alive = guard_.watch(), isOpen = files.watch();
     const Json wish{{"name", name}, {"description", ""}};
     const QString path = QStringLiteral("/projects");
     const Json answer = co_await with_.cloud.api().post(path, wish);
     if (!alive) throw SignInEndedError();
     const QString id = JsonRecord(answer).get<QString>("id");
-    files.cloudProjectId.set(id);
-    files.markModified();
+    if (isOpen) {
+        files.cloudProjectId.set(id);
+        files.markModified();
+    }
     co_return id;
 }
 

@@ -40,6 +40,7 @@ bool DocumentFileState::isSaved(int layer, const std::shared_ptr<LayerPixelRecor
 }
 
 void DocumentFileState::reset() {
+    guard_.renew();
     artworkPath.clear();
     projectId.clear();
     fileStamp.reset();

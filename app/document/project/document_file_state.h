@@ -8,6 +8,7 @@
 #include <QString>
 
 #include "app/base/change_notifier.h"
+#include "app/base/lifetime_guard.h"
 #include "app/document/project/autosave_file.h"
 
 namespace quillo {
@@ -54,6 +55,8 @@ public:
 
     /// For a document that takes the place of this one.
     void reset();
+    /// For work that has something to note here: reads as dead once this document is closed.
+    WeakGuard watch() const { return guard_.watch(); }
 
 private:
     QString path_;
@@ -64,6 +67,7 @@ private:
     std::optional<QDateTime> savedAt_;
     std::optional<QDateTime> autosavedAt_;
     std::map<int, std::weak_ptr<LayerPixelRecord>> savedPixels_;
+    LifetimeGuard guard_;
 };
 
 }  // namespace quillo

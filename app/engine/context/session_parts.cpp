@@ -1,5 +1,9 @@
 #include "app/engine/context/session_parts.h"
 
+#include <utility>
+
+#include "app/base/guarded.h"
+
 namespace quillo {
 
 void SessionParts::reset() {
@@ -8,8 +12,13 @@ void SessionParts::reset() {
 }
 
 void SessionParts::dispose() {
+    if (std::exchange(hasEnded_, true)) return;
     for (auto made = made_.rbegin(); made != made_.rend(); ++made)
-        if (made->steps) made->steps->dispose();
+        if (made->steps) runGuarded("SessionParts: dispose", [&] { made->steps->dispose(); });
+}
+
+void SessionParts::clear() {
+    dispose();
     while (!made_.empty()) {
         const std::shared_ptr<void> last = std::move(made_.back().part);
         made_.pop_back();

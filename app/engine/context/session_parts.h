@@ -14,13 +14,14 @@ namespace quillo {
 
 struct EditorContext;
 
-/// The controllers of one editing session, one of each type. EditorContext::part() finds them.
+/// The controllers of one editing session, one of each type. EditorContext::part() finds them. They stop with the
+/// session and end with this object: panels of a closed document still speak to them.
 class SessionParts {
 public:
     SessionParts() = default;
     SessionParts(const SessionParts&) = delete;
     SessionParts& operator=(const SessionParts&) = delete;
-    ~SessionParts() { dispose(); }
+    ~SessionParts() { clear(); }
 
     /// Lets part() find something that the composition root made, and ends itself.
     template <class Part>
@@ -41,6 +42,7 @@ public:
     Part& part(EditorContext& context) {
         const std::type_index type(typeid(Part));
         if (const auto found = found_.find(type); found != found_.end()) return *static_cast<Part*>(found->second);
+        if (hasEnded_) throw std::logic_error(std::string("the session has ended without the part ") + type.name());
 
         std::shared_ptr<Part> part;
         if (const auto maker = makers_.find(type); maker != makers_.end()) {
@@ -59,8 +61,10 @@ public:
 
     /// EditorPart::reset() of all that were made here, in the order of their making.
     void reset();
-    /// EditorPart::dispose() of them, and then their end, the youngest first.
+    /// EditorPart::dispose() of them, the youngest first. From then on no part is made.
     void dispose();
+    /// Stops and ends them, the youngest first.
+    void clear();
 
 private:
     struct Made {
@@ -68,6 +72,7 @@ private:
         EditorPart* steps;
     };
     std::vector<Made> made_;
+    bool hasEnded_ = false;
     std::unordered_map<std::type_index, void*> found_;
     std::unordered_map<std::type_index, std::function<std::shared_ptr<void>(EditorContext&)>> makers_;
 };

@@ -27,11 +27,15 @@ struct Mirror : EditorPart {
     Poses& poses;
 };
 
+struct Late : EditorPart {
+    explicit Late(EditorContext&) {}
+};
+
 struct Tracker {
     int port;
 };
 
-TEST(SessionParts, AreMadeOnceAndEndBeforeWhatTheyWereMadeFrom) {
+TEST(SessionParts, StopWithTheSessionAndEndAfterIt) {
     steps.clear();
     {
         TestEditingSession session;
@@ -39,8 +43,12 @@ TEST(SessionParts, AreMadeOnceAndEndBeforeWhatTheyWereMadeFrom) {
         EXPECT_EQ(&mirror.poses, &session.context.part<Poses>());
         session.context.parts.reset();
         session.context.parts.dispose();
+        steps.push_back("panels end");
+        EXPECT_EQ(&mirror, &session.context.part<Mirror>());
+        EXPECT_THROW(session.context.part<Late>(), std::logic_error);
     }
-    EXPECT_THAT(steps, ElementsAre("poses reset", "mirror reset", "mirror dispose", "poses dispose", "mirror end", "poses end"));
+    EXPECT_THAT(steps, ElementsAre("poses reset", "mirror reset", "mirror dispose", "poses dispose", "panels end", "mirror end",
+                                   "poses end"));
 }
 
 TEST(SessionParts, MayBeProvidedOrLent) {

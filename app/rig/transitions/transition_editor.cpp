@@ -58,6 +58,11 @@ void TransitionEditor::reset() {
     notifyListeners();
 }
 
+void TransitionEditor::dispose() {
+    commitEdit();
+    isPlaying_ = isPreviewing_ = false;
+}
+
 // ---- What is worked on ----
 
 const ExpressionKeyframe* TransitionEditor::target() const {

@@ -87,7 +87,7 @@ public:
     double curveTime(double progress) const { return isReversed_ ? 1 - progress : progress; }
 
     void reset() override;
-    void dispose() override { commitEdit(); }
+    void dispose() override;
 
 private:
     void followSelection();

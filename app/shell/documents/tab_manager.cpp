@@ -48,8 +48,11 @@ TabManager::TabManager(const Inputs& inputs)
     addTab();
 }
 
-TabManager::~TabManager() {
+TabManager::~TabManager() { end(); }
+
+void TabManager::end() {
     for (const DocumentTabPtr& tab : tabs_) tab->editor.dispose();  // also of tabs that something still waits with
+    tabs_.clear();
 }
 
 // ---- Tabs ----
@@ -108,8 +111,9 @@ void TabManager::removeTab(DocumentTabPtr tab) {
     const DocumentTabPtr shown = front();
     const int index = indexOf(tab);
     tabs_.erase(tabs_.begin() + index);
+    current_ = shown == tab ? std::max(index - 1, 0) : indexOf(shown);
     tab->editor.setActive(false);
-    bringToFront(shown == tab ? std::max(index - 1, 0) : indexOf(shown));
+    bringToFront(current_);
     tab->editor.dispose();
 }
 

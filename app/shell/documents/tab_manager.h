@@ -36,6 +36,8 @@ public:
     };
     explicit TabManager(const Inputs& inputs);
     ~TabManager() override;
+    /// Ends all sessions, while the services that they use are still there. Nothing but the deletion may follow.
+    void end();
 
     const std::vector<DocumentTabPtr>& tabs() const { return tabs_; }
     int currentIndex() const { return current_; }

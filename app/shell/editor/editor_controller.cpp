@@ -74,15 +74,19 @@ EditorController::EditorController(const EditorServices& services)
         removedLayers_.insert(layer);
         timings_.forgetLayer(layer);
     });
-    // Takes and captured frames come without a command.
+    // Takes, captured frames and reliefs come without a command.
     listeners_.listen(document_.part<MocapLibrary>().edited, [this] {
         document_.part<DocumentFileState>().hasMocap = false;
         document_.part<DocumentFileState>().markModified();
     });
+    listeners_.listen(document_.part<DepthStore>().edited, [this] { document_.part<DocumentFileState>().markModified(); });
     if (with_.begin) with_.begin(context_);
 }
 
-EditorController::~EditorController() { dispose(); }
+EditorController::~EditorController() {
+    dispose();
+    context_.parts.clear();  // while everything that was lent to them is there
+}
 
 void EditorController::lendParts() {
     SessionParts& parts = context_.parts;

@@ -102,7 +102,7 @@ QString shortest(float number) { return QString::fromUtf8(jsonText(Json(double(n
 DepthBakeEngine::~DepthBakeEngine() = default;
 
 DepthBakeEngine::Document DepthBakeEngine::documentOf(EditorSession& session) {
-    return {&session, session.context().document.layers.documentRevision()};
+    return {session.watch(), session.context().document.layers.documentRevision()};
 }
 
 void DepthBakeEngine::setProgress(double progress) {
@@ -271,7 +271,9 @@ Task<> DepthBakeEngine::run(EditorSession& session, DepthEncoder encoder) {
                              .workingHeight = input.size.height(),
                              .rangeLow = low,
                              .rangeHigh = high};
-    context.document.part<DepthStore>().applyLoaded(std::move(results), info);
+    auto& store = context.document.part<DepthStore>();
+    store.applyLoaded(std::move(results), info);
+    store.edited.notify();
     progress_ = 1;
 }
 
@@ -285,6 +287,7 @@ Task<bool> DepthBakeEngine::restore(EditorSession& session, DepthEncoder encoder
     std::map<int, LayerDepth> layers = co_await runInBackground(decodeDepthMaps, copy.pngs, copy.sourceHashes);
     if (!alive || store.cached(key) != kept) co_return false;
     store.applyLoaded(std::move(layers), copy.info);
+    store.edited.notify();
     co_return true;
 }
 

@@ -50,7 +50,7 @@ public:
 private:
     /// Which document: a session can open another one.
     struct Document {
-        const void* session = nullptr;
+        WeakGuard session;
         int revision = 0;
         bool operator==(const Document&) const = default;
     };

@@ -71,6 +71,7 @@ public:
     const ValueNotifier<int>& revision() const { return revision_; }
 
     void reset() override;
+    void dispose() override { phone_.reset(); }
 
 private:
     void setLiveFrame(const TrackerFramePtr& frame);

@@ -11,7 +11,9 @@
 #include <QSplitter>
 #include <QTreeView>
 
+#include "app/l10n/common_messages.h"
 #include "app/l10n/settings_messages.h"
+#include "app/ui/kit/dialog.h"
 #include "app/ui/kit/overlay.h"
 
 namespace quillo {
@@ -88,8 +90,8 @@ Task<QString> pickFolder(QString title) {
     co_return folders.value(0);
 }
 
-/// Shows the dialog again with the whole name when the user left the extension out and the file exists: it then asks
-/// whether to replace it.
+/// The dialog's own question, whether to replace a file, would run an event loop inside the dialog, which may end
+/// meanwhile. Asked here, it also knows the whole name when the user left the extension out.
 Task<QString> pickFileToSave(QString title, QString folder, QString name, QString extension) {
     const QString ending = u'.' + extension;
     for (;;) {
@@ -97,15 +99,19 @@ Task<QString> pickFileToSave(QString title, QString folder, QString name, QStrin
         QFileDialog* dialog = makeFileDialog(title, folder, extensions);
         dialog->setAcceptMode(QFileDialog::AcceptSave);
         dialog->setFileMode(QFileDialog::AnyFile);
+        dialog->setOption(QFileDialog::DontConfirmOverwrite);
         dialog->setDefaultSuffix(extension);
         dialog->selectFile(name);
+        const QString heading = dialog->windowTitle();
         const QStringList files = co_await chosenFiles(dialog);
         if (files.isEmpty()) co_return QString();
         QString path = files.constFirst();
-        if (path.endsWith(ending, Qt::CaseInsensitive)) co_return path;
-        path += ending;
+        if (!path.endsWith(ending, Qt::CaseInsensitive)) path += ending;
         const QFileInfo file(path);
         if (!file.exists()) co_return path;
+        const QString question = QFileDialog::tr("%1 already exists.\nDo you want to replace it?").arg(file.fileName());
+        const bool replaces = co_await askWhether(nullptr, heading, question, commonMessages().replace());
+        if (replaces) co_return path;
         folder = file.absolutePath();
         name = file.fileName();
     }

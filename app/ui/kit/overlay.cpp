@@ -30,7 +30,9 @@ void askBelow(const QWidget* window, const QContextMenuEvent& event) {
 void holdKeys(QWidget* control, bool hold) { control->setProperty(kHoldsKeys, hold); }
 
 QWidget* windowInUse() {
-    if (QWidget* active = QApplication::activeWindow()) return active;
+    QWidget* active = QApplication::activeWindow();
+    while (active && active->parentWidget()) active = active->parentWidget()->window();  // a file dialog is about to end
+    if (active) return active;
     for (QWidget* window : QApplication::topLevelWidgets())
         if (window->isVisible() && window->windowType() == Qt::Window) return window;
     return nullptr;

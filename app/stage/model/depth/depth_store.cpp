@@ -36,6 +36,7 @@ void DepthStore::detach() {
     bake_.reset();
     errorText_.reset();
     notifyListeners();
+    edited.notify();
 }
 
 void DepthStore::fail(QString errorText) {

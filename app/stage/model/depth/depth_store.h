@@ -43,6 +43,9 @@ public:
     void fail(QString errorText);
     void clear();
 
+    /// The artist gave the document another relief, or none. Whoever applies one that wasn't loaded with it notifies.
+    Signal<> edited;
+
     /// For work whose pictures are to come here: reads as dead once the store is gone or was cleared.
     WeakGuard watch() const { return guard_.watch(); }
 

@@ -32,7 +32,9 @@ void CanvasPointerDispatcher::press(const CanvasPointer& pointer) {
         panStart_ = panLast_ = pointer.position;
         return;
     }
-    context_.document.part<CanvasGesture>().active.set(true);
+    auto& gesture = context_.document.part<CanvasGesture>();
+    gesture.grabbedLayer.reset();
+    gesture.active.set(true);
     if (CanvasTool* const active = tools_.active()) {
         pressActive(*active, pointer);
     } else {

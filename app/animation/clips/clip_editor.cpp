@@ -5,6 +5,7 @@
 #include "app/animation/clips/capture_key.h"
 #include "app/animation/clips/clip_trigger_engine.h"
 #include "app/base/enum_names.h"
+#include "app/document/commands/compound_command.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/motion_messages.h"
@@ -82,14 +83,7 @@ void ClipEditor::addKey(const QString& clipId) {
     if (!clip || !canKey()) return;
     player_.stopPreviewsOnLayer(clip->layerId);
     const double time = clip->keys.empty() ? 0 : clip->duration() + kStep;
-    edits_.runUndoableListEdit([&] {
-        return clips_.update(clipId, [&](AnimationClip& edited) {
-            ClipKey key{.t = time};
-            captureKeyState(session_.document, key, edited);
-            edited.keys.push_back(std::move(key));
-            edited.sortKeys();
-        });
-    });
+    record(clipId, [time](AnimationClip& edited) -> ClipKey& { return edited.keys.emplace_back(ClipKey{.t = time}); });
     player_.restAt(clipId, time);
 }
 
@@ -97,11 +91,25 @@ void ClipEditor::recaptureKey(const QString& clipId, const QString& keyId) {
     const AnimationClip* const clip = clips_.findById(clipId);
     if (!clip || !clip->indexOfKey(keyId)) return;
     player_.stopPreviewsOnLayer(clip->layerId);
-    edits_.runUndoableListEdit([&] {
+    record(clipId, [&](AnimationClip& edited) -> ClipKey& { return edited.keys[std::size_t(*edited.indexOfKey(keyId))]; });
+}
+
+/// The key takes the rig's present state, and what it has taken stays in no other place.
+void ClipEditor::record(const QString& clipId, const std::function<ClipKey&(AnimationClip&)>& keyOf) {
+    OrderedSet<int> taken;
+    auto edit = edits_.snapshotListEdit([&] {
         return clips_.update(clipId, [&](AnimationClip& edited) {
-            captureKeyState(session_.document, edited.keys[std::size_t(*edited.indexOfKey(keyId))], edited);
+            ClipKey& key = keyOf(edited);
+            captureKeyState(session_.document, key, edited);
+            taken = key.touchedLayers();
+            edited.sortKeys();
         });
     });
+    if (!edit) return;
+    std::vector<std::unique_ptr<DocumentCommand>> step;
+    step.push_back(std::move(edit));
+    step.push_back(player_.takeShown(std::move(taken)));
+    session_.commands.push(std::make_unique<CompoundCommand>(std::move(step)));
 }
 
 void ClipEditor::removeKey(const QString& clipId, const QString& keyId) {

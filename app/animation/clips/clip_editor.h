@@ -58,6 +58,7 @@ public:
     ClipEditController& edits() { return edits_; }
 
 private:
+    void record(const QString& clipId, const std::function<ClipKey&(AnimationClip&)>& keyOf);
     void editTrigger(const QString& clipId, const std::function<void(ClipTriggerSettings&)>& edit);
     void renameIfAutoNamed(AnimationClip& clip) const;
 

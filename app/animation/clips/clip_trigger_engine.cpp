@@ -10,13 +10,12 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/live/editor_ticker.h"
 #include "app/engine/live/live_drivers.h"
 #include "app/engine/session/engine_session_holder.h"
 #include "app/rig/keys/chords.h"
-#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/relax/layer_shapes.h"
 
 namespace quillo {
 
@@ -34,10 +33,16 @@ ClipTriggerEngine::ClipTriggerEngine(EditorContext& session)
       playing_(document_.part<PlayingClips>()),
       selected_(session.part<SelectedClip>()),
       natives_(session.engine.bindings()),
+      shown_(session),
+      lookedAt_(session.part<LookedAt>()),
       head_(session) {
     playing_.running = [this] { return running(); };
     listeners_.listen(store_, [this] { syncWithStore(); });
-    listeners_.listen(selected_.id, [this] { notifyListeners(); });
+    listeners_.listen(selected_.id, [this] {
+        endSeeking();
+        notifyListeners();
+    });
+    shown_.onLeft = [this] { endSeeking(); };
     session.part<EditorTicker>().add(
         [this](const EditorTicker::Beat& beat) {
             tick(beat.stepMs, head_.direction());
@@ -49,6 +54,7 @@ ClipTriggerEngine::ClipTriggerEngine(EditorContext& session)
 
 void ClipTriggerEngine::reset() {
     for (Clip& clip : clips_) clip.startedAt.reset();
+    shown_.end();
     lastHead_.reset();
     headSpeed_ = 0;
     notifyListeners();
@@ -56,6 +62,7 @@ void ClipTriggerEngine::reset() {
 
 void ClipTriggerEngine::dispose() {
     listeners_.clear();
+    shown_.onLeft = {};
     playing_.running = {};
 }
 
@@ -192,36 +199,42 @@ void ClipTriggerEngine::restAt(const QString& clipId, double time) {
     if (!clip || clip->startedAt) return;
     clip->phase = time;
     clip->isShown = true;
+    shown_.rest();
+    lookAtShown();
     notifyListeners();
 }
 
 void ClipTriggerEngine::applyClipAt(const AnimationClip& clip, double time) {
-    bool moves = false;
-    for (const int layer : clip.touchedLayers()) {
-        const Cage* const cage = cages_.firstCageOfLayer(layer);
-        if (!cage) continue;
+    const std::set<int> touched = clip.touchedLayers();
+    shown_.show({touched.begin(), touched.end()}, [&](int layer, LayerMoment& moment) {
         const std::span<const float> sampled = natives_.sampleDeltas(clip, layer, time);
-        if (!sampled.empty()) {
-            std::vector<QPointF> deltas;
-            for (std::size_t i = 0; i < sampled.size(); i += 2) deltas.emplace_back(sampled[i], sampled[i + 1]);
-            if (int(deltas.size()) != cage->pointCount()) cages_.logDeltaMismatch(*cage, deltas.size());
-            else document_.part<PoseLayerRegistry>().markChanged(layer);  // the clip has all that it was given
-            setOwnShape(document_, layer, std::move(deltas));
-            moves = true;
+        if (!sampled.empty() && sampled.size() != 2 * moment.shape.size()) {
+            cages_.logDeltaMismatch(*cages_.firstCageOfLayer(layer), sampled.size() / 2);
+        } else if (!sampled.empty()) {
+            for (std::size_t i = 0; i < moment.shape.size(); ++i) moment.shape[i] = {sampled[2 * i], sampled[2 * i + 1]};
+            moment.isShaped = true;
+            moment.departure = {};  // the clip has all that it was given
         }
-        applyLayerLook(clip, layer, time);
-    }
-    if (moves) session_.liveRig.pushEditNow();
+        const ClipNativeCache::Appearance look = natives_.sampleAppearance(clip, layer, time);
+        moment.opacity = std::clamp(look.opacity.value_or(moment.opacity), 0.0, 1.0);
+        moment.isVisible = look.visible.value_or(moment.isVisible);
+        moment.blendMode = look.blend.value_or(moment.blendMode);
+    });
+    lookAtShown();
 }
 
-void ClipTriggerEngine::applyLayerLook(const AnimationClip& clip, int layer, double time) {
-    const ClipNativeCache::Appearance look = natives_.sampleAppearance(clip, layer, time);
-    const LayerNode* const node = document_.layers.layerNodeById(layer);
-    LayerLookNotifiers& looks = document_.layers.looks();
-    if (look.opacity) looks.opacityOf(layer, node ? node->opacity : 1).set(std::clamp(*look.opacity, 0.0, 1.0));
-    if (look.visible) looks.flagOf(layer, node ? node->isVisible : true).set(*look.visible);
-    if (look.blend) looks.blendModeOf(layer).set(*look.blend);
+void ClipTriggerEngine::lookAtShown() {
+    lookedAt_.begin(this, {.show = [this] { shown_.bringBack(); },
+                           .giveBack = [this] { shown_.putAside(); },
+                           .onEnd =
+                               [this] {
+                                   shown_.end();
+                                   for (Clip& clip : clips_) clip.isShown = false;
+                                   notifyListeners();
+                               }});
 }
+
+void ClipTriggerEngine::endSeeking() { lookedAt_.end(this); }
 
 // ---- Keys and others ----
 

@@ -7,6 +7,7 @@
 
 #include "app/animation/clips/clip_native_cache.h"
 #include "app/animation/clips/head_now.h"
+#include "app/animation/clips/shown_moment.h"
 #include "app/base/change_notifier.h"
 #include "app/engine/context/editor_part.h"
 #include "app/engine/session/live_drive_request.h"
@@ -15,6 +16,7 @@ namespace quillo {
 
 class ClipStore;
 class DocumentState;
+class LookedAt;
 class MeshStore;
 struct EditorContext;
 struct PlayingClips;
@@ -42,7 +44,7 @@ public:
     /// From where it was stopped, or from the beginning when it had come to its end.
     void playClip(const QString& clipId);
     void stopClip(const QString& clipId);
-    /// Stops the clip there, and gives the document the clip's shape at that time.
+    /// Stops the clip there, and gives the document the clip's shape at that time, until endSeeking().
     void seekTo(const QString& clipId, double time);
     /// The same where the clip is: after an edit of it.
     void refresh(const QString& clipId) { seekTo(clipId, clipTime(clipId)); }
@@ -50,6 +52,10 @@ public:
     bool isShowing(const QString& clipId, double time) const;
     /// The document shows this moment of the clip already.
     void restAt(const QString& clipId, double time);
+    /// Part of the step by which a key of a clip takes these layers as they are.
+    std::unique_ptr<DocumentCommand> takeShown(OrderedSet<int> layers) { return shown_.take(std::move(layers)); }
+    /// The rig is as the artist has it again, with what was edited meanwhile and taken into no key.
+    void endSeeking();
     /// Ends what plays on the layer, so that its own shape can be seen and taken.
     void stopPreviewsOnLayer(int layer);
 
@@ -113,7 +119,7 @@ private:
     std::vector<ClipRequest> running() const;
 
     void applyClipAt(const AnimationClip& clip, double time);
-    void applyLayerLook(const AnimationClip& clip, int layer, double time);
+    void lookAtShown();
 
     EditorContext& session_;
     DocumentState& document_;
@@ -122,6 +128,8 @@ private:
     PlayingClips& playing_;
     SelectedClip& selected_;
     ClipNativeCache natives_;
+    ShownMoment shown_;
+    LookedAt& lookedAt_;
     HeadNow head_;
 
     std::vector<Clip> clips_;  // in the order of the store

@@ -3,9 +3,11 @@
 #include "app/animation/clips/clip_editor.h"
 #include "app/animation/clips/clip_trigger_engine.h"
 #include "app/engine/context/editing_session_testing.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/live/live_drivers.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/relax/layer_shapes.h"
 
@@ -212,6 +214,69 @@ TEST(ClipEditor, RecordsWhatALayerIsGivenWhileTheHeadIsTurned) {
     EXPECT_FALSE(departures.residualOf(studio.layer));
     studio.player.seekTo(clip, 500);
     EXPECT_NEAR(ownShapeOf(studio.document, studio.layer)->at(1).y(), 6, 1e-4);
+}
+
+/// What is edited, recorded and looked at, and where the layer stands when the artist leaves, undoes and makes it again.
+TEST(ClipTriggerEngine, GivesBackWhatIsOnlyLookedAt) {
+    for (const bool ridesOnOthers : {false, true}) {
+        SCOPED_TRACE(ridesOnOthers);
+        Studio studio;
+        if (ridesOnOthers) studio.document.part<PoseBindings>().setLinkedIds(studio.layer, {9});
+        const auto shape = [&] { return ownShapeOf(studio.document, studio.layer)->at(1).y(); };
+        const auto sculpt = [&](double y) {
+            const CageShifts before{{studio.layer, *ownShapeOf(studio.document, studio.layer)}};
+            setOwnShape(studio.document, studio.layer, {{0, 0}, {0, y}});
+            recordCageDeltasEdit(studio.document, studio.commands, before);
+        };
+        auto& lookedAt = studio.context.part<LookedAt>();
+        const QString clip = studio.clip([](AnimationClip& clip) { clip.keys[1].appearance.opacity.set(4, 0.5); });
+        studio.player.selectClip(clip);
+        studio.player.seekTo(clip, 1000);
+        EXPECT_EQ(shape(), 8);
+        studio.player.selectClip(std::nullopt);
+        EXPECT_EQ(shape(), 0);
+        EXPECT_EQ(studio.document.layers.looks().opacityOf(4, 1).value(), 1);
+        EXPECT_TRUE(studio.document.part<AuthoredOffsets>().layers().empty());
+
+        sculpt(1);
+        studio.player.seekTo(clip, 1000);
+        sculpt(10);
+        {
+            const auto saving = lookedAt.putAside();
+            EXPECT_EQ(shape(), 3);
+        }
+        EXPECT_EQ(shape(), 10);
+        studio.player.seekTo(clip, 0);
+        EXPECT_EQ(shape(), 0);
+        studio.player.endSeeking();
+        EXPECT_EQ(shape(), 3) << "what no key has taken stays";
+        studio.commands.undo();
+        EXPECT_EQ(shape(), 1);
+        studio.commands.undo();
+        EXPECT_EQ(shape(), 0);
+        studio.commands.redo();
+        studio.commands.redo();
+        EXPECT_EQ(shape(), 3);
+
+        studio.player.seekTo(clip, 1000);
+        sculpt(12);
+        studio.editor.recaptureKey(clip, studio.clips().findById(clip)->keys[1].id);
+        studio.workspace.enterWorkspace(AppMode::stage);
+        EXPECT_EQ(shape(), 3) << "the key has the rest";
+        studio.commands.undo();
+        EXPECT_EQ(shape(), 7) << "it has it no more";
+        studio.commands.undo();
+        EXPECT_EQ(shape(), 3);
+        studio.commands.redo();
+        studio.commands.redo();
+        EXPECT_EQ(shape(), 3);
+
+        studio.player.seekTo(clip, 1000);
+        EXPECT_EQ(shape(), 12);
+        studio.commands.undo();
+        EXPECT_EQ(shape(), 7) << "of a step before it was looked at";
+        EXPECT_FALSE(studio.player.isShowing(clip, 1000));
+    }
 }
 
 TEST(ClipEditor, NamesFollowTheTriggerUntilTheArtistGivesOne) {

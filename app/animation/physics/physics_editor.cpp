@@ -192,9 +192,10 @@ QPointF PhysicsEditor::nodePosition(const PhysicsModel& model, int index) const 
     const PhysicsNode& node = model.nodes[std::size_t(index)];
     if (node.ownedBy)
         if (const auto position = handlePosition(*node.ownedBy, model.layerId)) return *position;
-    const std::span<const QPointF> live = session_.liveRig.livePhysicsNodes(model.layerId);
     // While nodes are dragged, the preview is a frame behind the hand.
-    return live.size() == model.nodes.size() && !(edit_ && edit_->movesNodes) ? live[std::size_t(index)] : node.point;
+    if (edit_ && edit_->leads && edit_->layer == model.layerId) return node.point + (*edit_->leads)[std::size_t(index)];
+    const std::span<const QPointF> live = session_.liveRig.livePhysicsNodes(model.layerId);
+    return live.size() == model.nodes.size() ? live[std::size_t(index)] : node.point;
 }
 
 // ---- Edits ----
@@ -344,7 +345,13 @@ void PhysicsEditor::setOwnSettings(bool on) {
 void PhysicsEditor::moveNodes(std::span<const std::pair<int, QPointF>> places) {
     if (!model()) return;
     beginEdit();
-    edit_->movesNodes = true;
+    if (!edit_->leads) {
+        const PhysicsModel& body = *model();
+        std::vector<QPointF> leads;
+        for (int i = 0; i < int(body.nodes.size()); ++i)
+            leads.push_back(nodePosition(body, i) - body.nodes[std::size_t(i)].point);
+        edit_->leads = std::move(leads);
+    }
     models_.update(*layer(), [&](PhysicsModel& body) {
         for (const auto& [id, point] : places)
             if (const auto index = body.indexOfNode(id)) body.nodes[std::size_t(*index)].point = point;

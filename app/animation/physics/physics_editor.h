@@ -95,7 +95,7 @@ private:
     struct OpenEdit {
         int layer;
         std::optional<PhysicsModel> before;
-        bool movesNodes = false;
+        std::optional<std::vector<QPointF>> leads{};  // of dragged nodes: how far the preview had moved them
     };
 
     std::optional<CageNodeRef> pointOf(const CageHandleRef& handle) const;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/document/model/document_state.h"
+#include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
 #include "app/engine/context/viewport.h"
@@ -128,7 +129,9 @@ void PhysicsNodeTool::startDrag(const CanvasPointer& pointer, QPointF document) 
         const PhysicsNode& node = body.nodes[std::size_t(index)];
         if (!node.ownedBy) drag.starts.emplace_back(node.id, node.point);
     }
-    if (!drag.starts.empty()) drag_ = std::move(drag);
+    if (drag.starts.empty()) return;
+    session_.document.part<CanvasGesture>().grabbedLayer = body.layerId;
+    drag_ = std::move(drag);
 }
 
 void PhysicsNodeTool::move(const CanvasPointer& pointer) {

@@ -11,6 +11,7 @@
 #include "app/document/project/layer_clipboard.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/session/engine_session_holder.h"
 #include "app/rig/commands/layer_removal.h"
 
@@ -30,6 +31,7 @@ bool isInSelectedGroup(DocumentState& document, int layer) {
 bool LayerEditService::copyLayer() {
     const auto selected = context_.document.selection.firstId();
     if (!selected) return false;
+    const auto asAuthored = context_.part<LookedAt>().putAside();
     LayerClipboard copy = quillo::copyLayer(context_.document, context_.pixels, *selected);
     if (copy.isEmpty()) return false;
     clipboard_ = std::move(copy);
@@ -42,6 +44,7 @@ bool LayerEditService::cutLayer() {
     if (!selected) return false;
     context_.commands.commitOpenEdits();
     if (selection.primaryId() != selected) selection.select(selected);  // the primary layer is cut
+    const auto asAuthored = context_.part<LookedAt>().putAside();
     return cutSelectedLayer(context_.document, context_.pixels, context_.commands, clipboard_);
 }
 

@@ -28,8 +28,7 @@ void CommandStack::undo() {
     commitOpenEdits();
     if (undoList_.empty()) return;
     auto command = takeLast(undoList_);
-    command->undo();
-    tellHook(*command);
+    run(*command, &DocumentCommand::undo);
     redoList_.push_back(std::move(command));
     notifyListeners();
 }
@@ -38,8 +37,7 @@ void CommandStack::redo() {
     commitOpenEdits();
     if (redoList_.empty()) return;
     auto command = takeLast(redoList_);
-    command->apply();
-    tellHook(*command);
+    run(*command, &DocumentCommand::apply);
     undoList_.push_back(std::move(command));
     notifyListeners();
 }
@@ -51,7 +49,17 @@ void CommandStack::clear() {
     notifyListeners();
 }
 
-void CommandStack::tellHook(const DocumentCommand& command) const {
+void CommandStack::run(DocumentCommand& command, void (DocumentCommand::*step)()) {
+    const auto make = [&] {
+        (command.*step)();
+        tellHook(command);
+    };
+    if (shown_) shown_->run(command.madeWith_, make);
+    else make();
+}
+
+void CommandStack::tellHook(DocumentCommand& command) const {
+    if (shown_) command.madeWith_ = shown_->state();
     if (hook_) hook_(command);
 }
 

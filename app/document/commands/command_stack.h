@@ -6,6 +6,7 @@
 
 #include "app/base/change_notifier.h"
 #include "app/document/commands/document_command.h"
+#include "app/document/commands/shown_meanwhile.h"
 
 namespace quillo {
 
@@ -30,6 +31,8 @@ public:
     /// Called with every command right after it was applied, undone or applied again.
     using Hook = std::function<void(const DocumentCommand&)>;
     void setCommandHook(Hook hook) { hook_ = std::move(hook); }
+    /// Null for a document that only shows what it keeps.
+    void setShownMeanwhile(ShownMeanwhile* shown) { shown_ = shown; }
 
     /// Some edits are pushed only when their gesture ends, like a burst of wheel steps. Whoever has one
     /// open listens here and pushes it now: another edit, an undo or a change of documents follows.
@@ -38,11 +41,13 @@ public:
     void commitOpenEdits() { openEditsMustEnd_.notify(); }
 
 private:
-    void tellHook(const DocumentCommand& command) const;
+    void run(DocumentCommand& command, void (DocumentCommand::*step)());
+    void tellHook(DocumentCommand& command) const;
 
     Commands undoList_;
     Commands redoList_;
     Hook hook_;
+    ShownMeanwhile* shown_ = nullptr;
     Signal<> openEditsMustEnd_;
 };
 

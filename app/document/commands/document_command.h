@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include <QPointF>
@@ -38,6 +39,10 @@ public:
     virtual OrderedSet<int> affectedLayerIds() const { return {}; }
     /// Of commands that move cage points; pose keyframes are carried along.
     virtual CageShifts cageShiftsByLayer() const { return {}; }
+
+private:
+    friend class CommandStack;
+    std::shared_ptr<const void> madeWith_;  // ShownMeanwhile::state() after the latest apply() or undo()
 };
 
 }  // namespace quillo

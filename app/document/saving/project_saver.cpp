@@ -13,11 +13,13 @@
 #include "app/base/guarded.h"
 #include "app/base/ids.h"
 #include "app/base/log.h"
+#include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
 #include "app/document/project/file_names.h"
 #include "app/engine/context/cover_renderer.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/editor_session.h"
+#include "app/engine/context/looked_at.h"
 
 namespace quillo {
 
@@ -123,7 +125,7 @@ Task<bool> ProjectSaver::autosaveDocument(EditorSession& session) {
         if (!alive) throwSessionEnded();
         const BundleSaveOptions options{
             .includeTextures = false, .changedTexturesOnly = true, .recoveryOf = filesOf(session).fileStamp};
-        // Recovering turns the rig to the front, too: an autosave need not disturb it.
+        // Recovering turns the rig to the front, too: an autosave need not disturb it, nor end open edits.
         ProjectContent content = co_await collectInSteps(session, options, false);
         const AutosaveFile own = filesOf(session).autosave;
         written = co_await runInBackground(writeAutosave, project, own, std::move(content.bundle));
@@ -181,7 +183,9 @@ Task<ProjectContent> ProjectSaver::collectInSteps(EditorSession& session, Bundle
     const WeakGuard alive = session.watch();
     co_await prepareCover(session);
     if (!alive) throwSessionEnded();
-    const auto restorer = isAtRest ? std::optional(session.putAtRest()) : std::nullopt;
+    if (isAtRest) session.context().commands.commitOpenEdits();
+    const bool showsMore = session.context().part<LookedAt>().isAny();
+    const auto restorer = isAtRest || showsMore ? std::optional(session.putAtRest()) : std::nullopt;
     co_return collectContent(session, options);
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "app/base/change_notifier.h"
 
 namespace quillo {
@@ -8,6 +10,8 @@ namespace quillo {
 /// manager sets it. What is dragged is held by the hand, not by what else drives it.
 struct CanvasGesture {
     ValueNotifier<bool> active{false};
+    /// Whose cage was grabbed; it stands still until the artist lets go.
+    std::optional<int> grabbedLayer;
 };
 
 }  // namespace quillo

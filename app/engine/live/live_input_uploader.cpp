@@ -1,6 +1,7 @@
 #include "app/engine/live/live_input_uploader.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 #include <tuple>
 #include <utility>
@@ -10,6 +11,7 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/live_model_inputs.h"
+#include "app/engine/live/points.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
@@ -159,11 +161,7 @@ std::vector<QPointF> LiveInputUploader::authoredOffsets(const Cage& cage) const 
 void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
     const int layer = cage.layerId();
     const std::vector<QPointF>& deltas = cage.controlDeltas();
-    const auto [seen, isNew] = seenDeltas_.try_emplace(layer, deltas);
-    if (!isNew && seen->second != deltas) {
-        seen->second = deltas;
-        if (document_.part<CanvasGesture>().active.value()) editedLayers_.insert(layer);
-    }
+    holdWhatIsDragged(cage);
 
     // A model begins with all cages at rest that it holds nothing of. Sending one would take it from its eye keyframes.
     if (!sent.cage) sent.cage.emplace(deltas.size());
@@ -174,14 +172,41 @@ void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
     }
 
     std::vector<QPointF> held;
-    if (isAtRest_) held.resize(deltas.size());
-    else if (editedLayers_.contains(layer)) held = deltas;
+    if (isAtRest_) {
+        held.resize(deltas.size());
+    } else if (const auto edited = editedLayers_.find(layer); edited != editedLayers_.end()) {
+        held = deltas;
+        for (std::size_t i = 0; i < std::min(held.size(), edited->second.size()); ++i) held[i] += edited->second[i];
+    }
     if (sent.heldCage != held) {
         engine_.Live_SetCageOverride(model_, layer, held.empty() ? nullptr : flat(held), int(held.size()));
         sent.heldCage = std::move(held);
         sentAny_ = true;
     }
     if (document_.part<PoseBindings>().isBound(layer)) sendDeparture(cage, sent);
+}
+
+void LiveInputUploader::holdWhatIsDragged(const Cage& cage) {
+    const int layer = cage.layerId();
+    std::vector<QPointF>& seen = seenDeltas_.try_emplace(layer, cage.controlDeltas()).first->second;
+    const bool hasChanged = seen != cage.controlDeltas();
+    const auto& gesture = document_.part<CanvasGesture>();
+    if (gesture.active.value() && !isAtRest_ && (hasChanged || gesture.grabbedLayer == layer) && !editedLayers_.contains(layer)) {
+        std::vector<QPointF> lead = leadOf(layer, seen);
+        if (hasChanged || !lead.empty()) editedLayers_.emplace(layer, std::move(lead));
+    }
+    if (hasChanged) seen = cage.controlDeltas();
+}
+
+/// How far the model has the points of a cage from where the document has them; empty for not to speak of.
+std::vector<QPointF> LiveInputUploader::leadOf(int layer, const std::vector<QPointF>& deltas) {
+    constexpr double kLeastLead = 0.01;  // pixels
+    floats_.resize(2 * deltas.size());
+    if (!engine_.Live_RigCage(model_, layer, floats_.data(), int(deltas.size()))) return {};
+    std::vector<QPointF> lead = pointsOf(floats_);
+    for (std::size_t i = 0; i < lead.size(); ++i) lead[i] -= deltas[i];
+    const auto isNothing = [](QPointF away) { return std::hypot(away.x(), away.y()) < kLeastLead; };
+    return std::ranges::all_of(lead, isNothing) ? std::vector<QPointF>() : lead;
 }
 
 void LiveInputUploader::sendDeparture(const Cage& cage, Sent& sent) {

@@ -3,7 +3,6 @@
 #include <optional>
 #include <span>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include <QByteArray>
@@ -76,6 +75,8 @@ private:
     void sendLook(const LayerNode& layer, double opacity, bool visible, Sent& sent);
     void sendDirections(const LayerNode& layer, Sent& sent);
     void sendCage(const Cage& cage, Sent& sent);
+    void holdWhatIsDragged(const Cage& cage);
+    std::vector<QPointF> leadOf(int layer, const std::vector<QPointF>& deltas);
     void sendDeparture(const Cage& cage, Sent& sent);
     void sendPhysics();
     bool sendPhysics(int layer);
@@ -97,7 +98,8 @@ private:
 
     std::unordered_map<int, Sent> sent_;
     std::unordered_map<int, std::vector<QPointF>> seenDeltas_;  // of the cages, in the last pass
-    std::unordered_set<int> editedLayers_;  // that the artist's hand holds
+    /// That the artist's hand holds, with leadOf() each when it was taken.
+    std::unordered_map<int, std::vector<QPointF>> editedLayers_;
     std::vector<float> floats_;
     RuntimeBlobWriter payload_;
 };

@@ -108,6 +108,26 @@ TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
     EXPECT_EQ(upload.cageInEngine(), kAtRest);
 }
 
+TEST(LiveInputUploader, HoldsWhatWasGrabbedWhereAClipHadMovedIt) {
+    Upload upload;
+    upload.run();
+    const auto clipMovesTo = [&](float x) {
+        std::vector<float> deltas;
+        for (int i = 0; i < 4; ++i) deltas.insert(deltas.end(), {x, 0});
+        builtEngine().engine.Live_SetAuthoredCage(upload.model->model(), kCaged, deltas.data(), 4);
+    };
+    clipMovesTo(8);
+    auto& gesture = upload.document.state.part<CanvasGesture>();
+    gesture.grabbedLayer = kCaged;
+    gesture.active.set(true);
+    upload.runAfterChange();
+    clipMovesTo(9);
+    EXPECT_EQ(upload.cageInEngine(), std::vector<QPointF>(4, QPointF(8, 0)));
+    upload.document.moveCage({5, 0});
+    upload.runAfterChange();
+    EXPECT_EQ(upload.cageInEngine(), std::vector<QPointF>(4, QPointF(13, 0))) << "it stays under the pointer";
+}
+
 TEST(LiveInputUploader, SendsWhatTheArtistMadeOfALayerThatRidesOnAnother) {
     Upload upload;
     upload.bindToPoseLayer();

@@ -485,6 +485,7 @@ void LiveRig::showAtRest(bool hold) {
 void LiveRig::bringCages() {
     const bool isHeld = uploader_.isAtRest();
     if (isHeld) uploader_.holdAtRest(false);
+    syncPending_ = true;  // what drives the rig may be another since the last frame
     frame(0);
     if (isHeld) showAtRest(true);
 }

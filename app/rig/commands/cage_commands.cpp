@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/animation/model/physics_model_store.h"
 #include "app/document/model/document_state.h"
 #include "app/rig/commands/capture_look.h"
 #include "app/rig/model/expressions/expression_list.h"
@@ -106,11 +107,17 @@ void RemoveCageCommand::apply() {
     }
     meshes.removeCage(cage_.id());
     deselectCagePoints(document_, cage_.layerId());
+
+    auto& physics = document_.part<PhysicsModelStore>();
+    const PhysicsModel* const body = physics.modelOfLayer(cage_.layerId());
+    physics_ = body && !meshes.firstCageOfLayer(cage_.layerId()) ? std::optional(*body) : std::nullopt;
+    if (physics_) physics.set(cage_.layerId(), std::nullopt);
 }
 
 void RemoveCageCommand::undo() {
     auto& meshes = document_.part<MeshStore>();
     meshes.putCage(cage_);
+    if (physics_) document_.part<PhysicsModelStore>().set(cage_.layerId(), physics_);
     // The first cage of a layer is the one that its keyframes belong to, so the order has to come back.
     for (const QString& id : laterCageIds_) {
         const Cage* present = meshes.cageById(id);

@@ -5,6 +5,7 @@
 
 #include <optional>
 
+#include "app/animation/model/physics_model.h"
 #include "app/document/commands/document_command.h"
 #include "app/rig/model/cage.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
@@ -77,7 +78,8 @@ private:
     std::optional<ExpressionKeyframe> baseExpression_;
 };
 
-/// Deletes a cage. Joints and physics nodes keep pointing at it, and find it again after an undo.
+/// Deletes a cage, and the physics of a layer that has no other. Joints keep pointing at it, and find it again after an
+/// undo.
 class RemoveCageCommand final : public DocumentCommand {
 public:
     RemoveCageCommand(DocumentState& document, const Cage& cage) : document_(document), cage_(cage) {}
@@ -90,6 +92,7 @@ private:
     DocumentState& document_;
     Cage cage_;
     std::vector<QString> laterCageIds_;  // of the layer
+    std::optional<PhysicsModel> physics_;
 };
 
 /// For edits that take away or renumber points of a layer's cages.

@@ -234,6 +234,16 @@ TEST_F(RigCommandsTest, ADeletedCageComesBackUnderItsIdAndInItsPlace) {
     EXPECT_THAT(document.selection.cagePoints(), ElementsAre(CageNodeRef{kEye, 1}));
     stack.undo();
     EXPECT_EQ(meshes.firstCageOfLayer(kFace)->id(), "cage_1");
+
+    auto& physics = document.part<PhysicsModelStore>();
+    const PhysicsModel body = *physics.modelOfLayer(kFace);
+    for (const char* id : {"cage_b", "cage_1"}) {
+        EXPECT_TRUE(physics.modelOfLayer(kFace));
+        push(std::make_unique<RemoveCageCommand>(document, *meshes.cageById(id)));
+    }
+    EXPECT_FALSE(physics.modelOfLayer(kFace)) << "nothing is left to carry";
+    stack.undo();
+    EXPECT_EQ(*physics.modelOfLayer(kFace), body);
 }
 
 TEST_F(RigCommandsTest, ADeletedLayerComesBackWithEverything) {

@@ -2,6 +2,7 @@
 
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/session/live_drive_request.h"
 #include "app/tracker/drive/live_drive.h"
 
@@ -9,6 +10,7 @@ namespace quillo {
 
 void DrivenExpressions::release() {
     session_.part<TrackerRelease>()();
+    session_.part<LookedAt>().endForExpression();
     drive({});
 }
 

@@ -18,7 +18,7 @@ public:
 
     /// Weights by expression id. Expressions of the drive before that are not among them go back to 0.
     void drive(OrderedMap<QString, double> weights);
-    /// Shows the rig as the document has it: no tracker moves its expressions either.
+    /// Shows the rig as it was authored: no tracker moves its expressions, and nothing is looked at any more.
     void release();
 
     void reset() override { driven_.clear(); }

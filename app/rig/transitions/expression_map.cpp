@@ -4,8 +4,11 @@
 #include <cmath>
 #include <numeric>
 
+#include "app/document/model/document_state.h"
+#include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
+#include "app/engine/context/looked_at.h"
 #include "app/rig/training/kernel_trainer.h"
 
 namespace quillo {
@@ -114,12 +117,13 @@ std::vector<double> weightsNear(std::span<const QPointF> points, QPointF place) 
     return weights;
 }
 
-ExpressionMap::ExpressionMap(EditorContext& session) : session_(session) {
+ExpressionMap::ExpressionMap(EditorContext& session) : session_(session), lookedAt_(session.part<LookedAt>()) {
     auto& trainer = session.part<KernelTrainer>();
     const auto follow = [this, &trainer] {
         if (trainer.isReady() && trainer.revision() != revision_) refresh();
     };
-    training_ = trainer.listen(follow);
+    listeners_.listen(trainer, follow);
+    listeners_.listen(session.document.part<CanvasGesture>().active, [this] { endBlend(); });
     follow();
 }
 
@@ -132,6 +136,7 @@ void ExpressionMap::reset() {
 }
 
 void ExpressionMap::refresh() {
+    endBlend();
     const auto& trainer = session_.part<KernelTrainer>();
     revision_ = trainer.revision();
     places_.clear();
@@ -151,6 +156,8 @@ void ExpressionMap::refresh() {
     notifyListeners();
 }
 
+void ExpressionMap::endBlend() { lookedAt_.end(this); }
+
 void ExpressionMap::moveCursor(QPointF place) {
     cursor_ = place;
     auto& trainer = session_.part<KernelTrainer>();
@@ -167,8 +174,18 @@ void ExpressionMap::moveCursor(QPointF place) {
     const auto answer =
         trainer.predictLiveWeights({*schema, {blend.begin(), cloud}, std::vector<float>(cloud, blend.end())});
     if (answer) {
-        session_.liveRig.forwardLiveDrive({.kernelWeights = answer});
-        session_.liveRig.requestFrame();
+        const auto show = [this, answer] {
+            session_.liveRig.forwardLiveDrive({.kernelWeights = answer});
+            session_.liveRig.requestFrame();
+        };
+        show();
+        lookedAt_.begin(this, {.show = show,
+                               .giveBack = [this] { session_.liveRig.forgetTrackedFace(); },
+                               .onEnd =
+                                   [this] {
+                                       for (Place& place : places_) place.weight = 0;
+                                       notifyListeners();
+                                   }});
         for (std::size_t i = 0; i < weights.size(); ++i) places_[i].weight = weights[i];
     }
     notifyListeners();

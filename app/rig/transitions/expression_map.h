@@ -13,6 +13,7 @@
 namespace quillo {
 
 struct EditorContext;
+class LookedAt;
 
 /// Places for these vectors in a plane, so that like ones lie near each other: their two main components.
 std::vector<QPointF> embedExpressionMap(std::span<const std::vector<double>> vectors);
@@ -36,6 +37,8 @@ public:
     QPointF cursor() const { return cursor_; }
     /// Shows the blend at this place on the live rig.
     void moveCursor(QPointF place);
+    /// The rig is as it was authored again.
+    void endBlend();
     void refresh();
 
     void reset() override;
@@ -46,7 +49,8 @@ private:
     std::vector<std::vector<double>> vectors_;  // for each place: the features of its face, then the cloud
     QPointF cursor_;
     int revision_ = -1;  // of the training that it shows
-    Subscription training_;
+    LookedAt& lookedAt_;
+    ListenerScope listeners_;
 };
 
 }  // namespace quillo

@@ -6,6 +6,7 @@
 
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/live/editor_ticker.h"
 #include "app/rig/expressions/driven_expressions.h"
 #include "app/rig/expressions/expression_controller.h"
@@ -37,6 +38,7 @@ TransitionEditor::TransitionEditor(EditorContext& session)
     : session_(session),
       document_(session.document),
       expressions_(session.part<ExpressionController>()),
+      lookedAt_(session.part<LookedAt>()),
       endNudge_("TransitionEditor: wheel", std::chrono::milliseconds(500), [this] { commitEdit(); }) {
     session.part<EditorTicker>().add([this](const EditorTicker::Beat& beat) { return advance(beat.stepMs); },
                                      [this] { return isPlaying_; });
@@ -251,18 +253,24 @@ void TransitionEditor::previewAt(double progress) {
 }
 
 void TransitionEditor::showPreview() {
+    drivePreview();
+    lookedAt_.begin(this, {.show = [this] { drivePreview(); },
+                           .giveBack = [this] { session_.part<DrivenExpressions>().drive({}); },
+                           .onEnd =
+                               [this] {
+                                   isPlaying_ = isPreviewing_ = false;
+                                   notifyListeners();
+                               }});
+}
+
+void TransitionEditor::drivePreview() {
     if (!hasPair() || source()->id == target()->id) return;
     const double weight =
         std::clamp(weightCurve().value_or(TimingCurve()).valueAt(curveTime(progress_)), 0.0, 1.0);
     session_.part<DrivenExpressions>().drive({{target()->id, weight}, {source()->id, 1 - weight}});
 }
 
-void TransitionEditor::endPreview() {
-    if (!isPreviewing_) return;
-    isPlaying_ = isPreviewing_ = false;
-    session_.part<DrivenExpressions>().drive({});
-    notifyListeners();
-}
+void TransitionEditor::endPreview() { lookedAt_.end(this); }
 
 void TransitionEditor::setReversed(bool reversed) {
     if (reversed == isReversed_) return;

@@ -14,6 +14,7 @@ namespace quillo {
 
 class DocumentState;
 class ExpressionController;
+class LookedAt;
 struct EditorContext;
 struct ExpressionKeyframe;
 
@@ -95,10 +96,12 @@ private:
     void mirrorPair(const ExpressionKeyframe& target);
     bool advance(double milliseconds);
     void showPreview();
+    void drivePreview();
 
     EditorContext& session_;
     DocumentState& document_;
     ExpressionController& expressions_;
+    LookedAt& lookedAt_;
     std::optional<QString> target_;
     std::optional<QString> source_;
     QString selected_;  // the artist's expression at last

@@ -4,6 +4,7 @@
 
 #include "app/document/commands/closure_command.h"
 #include "app/engine/context/editing_session_testing.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/live/editor_ticker.h"
 #include "app/engine/session/live_drive_request.h"
 #include "app/rig/expressions/expression_controller.h"
@@ -130,8 +131,17 @@ TEST(TransitionEditor, PlaysItOnTheRig) {
     EXPECT_NEAR(beats, 64, 1);
     EXPECT_EQ(studio.editor.progress(), 1);
     EXPECT_THAT(studio.rig.driven, ElementsAre(Pair("smile", 1.0), Pair("base", 0.0)));
+    const auto atRest = ElementsAre(Pair("smile", 0.0), Pair("base", 0.0));
+    {
+        const auto saving = studio.context.part<LookedAt>().putAside();
+        EXPECT_THAT(studio.rig.driven, atRest);
+        studio.editor.previewAt(1);
+        EXPECT_THAT(studio.rig.driven, atRest) << "the file isn't done";
+    }
+    EXPECT_THAT(studio.rig.driven, ElementsAre(Pair("smile", 1.0), Pair("base", 0.0)));
     studio.editor.endPreview();
-    EXPECT_THAT(studio.rig.driven, ElementsAre(Pair("smile", 0.0), Pair("base", 0.0)));
+    EXPECT_THAT(studio.rig.driven, atRest);
+    EXPECT_FALSE(studio.editor.isPreviewing());
 
     studio.list.clear();
     studio.editor.togglePlay();

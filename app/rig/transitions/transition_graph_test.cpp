@@ -108,6 +108,8 @@ TEST(TransitionGraphService, FindsWhatPerformersDoInTheirTakes) {
     ASSERT_THAT(map.places(), SizeIs(3));
     map.moveCursor(map.places()[2].at);
     EXPECT_EQ(map.places()[2].weight, 1);
+    session.workspace.enterWorkspace(AppMode::stage);
+    EXPECT_EQ(map.places()[2].weight, 0) << "it was only looked at";
 }
 
 }  // namespace

@@ -138,6 +138,8 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
     const auto end = qScopeGuard([&] {
         if (alive) isSettling_ = false;
     });
+    for (const DocumentTabPtr& tab : tabs_)
+        if (!only || tab == only) tab->editor.context().commands.commitOpenEdits();
     std::map<DocumentTabPtr, qint64> discarded;  // the edits that the tab had then
     const auto isSettled = [&](const DocumentTabPtr& tab) {
         const DocumentFileState& files = tab->files();

@@ -8,6 +8,7 @@
 #include "app/document/project/document_file_state.h"
 #include "app/engine/context/canvas_guides.h"
 #include "app/engine/context/canvas_marks.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/context/mirror_switch.h"
 #include "app/files/bundle/project_sections.h"
 #include "app/rig/model/live/eye_queries.h"
@@ -116,6 +117,7 @@ void EditorController::onCommand(const DocumentCommand& command) {
 SessionRestorer EditorController::putAtRest() {
     auto edited = editedAtRest_.lock();
     if (!edited) editedAtRest_ = edited = std::make_shared<OrderedSet<int>>();
+    auto aside = context_.part<LookedAt>().putAside();
     const RestPose before(document_);
     const bool isTracked = context_.part<LiveDriveTakers>().driven.expressions;
     if (isTracked) context_.part<TrackerRelease>()();
@@ -123,10 +125,11 @@ SessionRestorer EditorController::putAtRest() {
     const auto isSameDocument = [this, alive = guard_.watch(), revision = document_.layers.documentRevision()] {
         return alive && document_.layers.documentRevision() == revision;
     };
-    return SessionRestorer([=, this] {
+    return SessionRestorer([=, this]() mutable {
         if (!isSameDocument()) return;
         before.restore(*edited);
         if (isTracked) context_.part<TrackerRelease>().resume();
+        aside.reset();
         showPose();
     });
 }
@@ -195,6 +198,10 @@ void EditorController::fitDocumentInView() {
 // ---- Whether it plays ----
 
 void EditorController::setActive(bool active) {
+    if (isActive_ && !active) {
+        commands_.commitOpenEdits();
+        context_.part<LookedAt>().endAll();
+    }
     isActive_ = active;
     updateRunning();
 }

@@ -16,6 +16,7 @@
 #include "app/engine/context/editor_session.h"
 #include "app/engine/context/layer_view_source.h"
 #include "app/engine/context/live_rig_port.h"
+#include "app/engine/context/looked_at.h"
 #include "app/files/depth/depth_maps.h"
 #include "app/l10n/document_messages.h"
 #include "app/l10n/stage_messages.h"
@@ -212,6 +213,7 @@ Task<> DepthBakeEngine::run(EditorSession& session, DepthEncoder encoder) {
 
     // What is seen of them together, now and at the captured moments
     setProgress(0.25);
+    auto asAuthored = context.part<LookedAt>().putAside();
     while (!with_.painter.prepare(view, input.size)) {
         co_await QCoro::sleepFor(milliseconds(1));
         if (!isCurrent()) co_return;
@@ -227,6 +229,7 @@ Task<> DepthBakeEngine::run(EditorSession& session, DepthEncoder encoder) {
         input.composites.push_back(state.picture);
         input.visible.push_back(visible);
     }
+    asAuthored.reset();
 
     setProgress(0.3);
     const BakeJob job(with_.engine, startBake(with_.engine, model_->id(), input));

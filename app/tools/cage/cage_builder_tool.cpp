@@ -8,6 +8,7 @@
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/context/viewport.h"
 #include "app/rig/commands/cage_commands.h"
 #include "app/rig/geometry/cage_points.h"
@@ -263,6 +264,7 @@ void CageBuilderTool::commitBuild() {
 
 /// Gives the layer's first cage another shape. What was drawn stays open when that isn't possible.
 void CageBuilderTool::commitShape(CageShape shape, bool endsBuild) {
+    context_.part<LookedAt>().endAll();  // what the cage is shaped to is fitted anew
     if (!layer() || !cage()) return log("The cage is gone; what was drawn stays open");
     if (shape != CageShape::of(*cage())) {
         auto command = std::make_unique<EditCageCommand>(context_.document, context_.part<CageRetrofitService>(), *layer(),

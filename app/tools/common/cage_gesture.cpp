@@ -4,6 +4,7 @@
 
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
+#include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
 #include "app/rig/commands/cage_commands.h"
@@ -13,7 +14,9 @@
 namespace quillo {
 
 CageGesture::CageGesture(EditorContext& context, const Cage& cage)
-    : context_(context), cageId_(cage.id()), before_(cage.controlDeltas()) {}
+    : context_(context), cageId_(cage.id()), before_(cage.controlDeltas()) {
+    context.document.part<CanvasGesture>().grabbedLayer = cage.layerId();
+}
 
 const Cage* CageGesture::cage() const { return context_.document.part<MeshStore>().cageById(cageId_); }
 

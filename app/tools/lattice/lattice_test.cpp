@@ -79,5 +79,24 @@ TEST(Lattice, MovesTheHandlesThemselvesAndCanBeTakenBack) {
     EXPECT_FALSE(session.tool.isDeforming());
 }
 
+TEST(Lattice, IsDoneWhenTheArtistGoesOn) {
+    LatticeSession session;
+    const std::function<void()> ways[] = {
+        [&] { session.commands.commitOpenEdits(); },  // as another edit, Save and a change of document do
+        [&] { session.choice.set(AppTool::select); },
+    };
+    for (const auto& goOn : ways) {
+        session.choice.set(AppTool::lattice);
+        session.lasso();
+        session.drag({0, 0}, {{-10, -10}});
+        goOn();
+        EXPECT_FALSE(session.tool.isDeforming());
+        EXPECT_FALSE(session.cage().isAtRest());
+        EXPECT_EQ(session.steps(), 1u);
+        session.commands.undo();
+        EXPECT_TRUE(session.cage().isAtRest());
+    }
+}
+
 }  // namespace
 }  // namespace quillo

@@ -5,6 +5,7 @@
 
 #include <QPainterPath>
 
+#include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/viewport.h"
@@ -32,12 +33,16 @@ QRectF boundsOf(const std::vector<QPointF>& points) {
 
 }  // namespace
 
-LatticeWarpTool::LatticeWarpTool(EditorContext& context)
-    : context_(context), selection_(context.document.selection.listen([this] {
-          if (!isActive()) return;
-          if (warp_ && context_.document.selection.firstId() != warp_->layer) edit().commit();
-          prepareSelectedLayer(context_);
-      })) {}
+LatticeWarpTool::LatticeWarpTool(EditorContext& context) : context_(context) {
+    listeners_.listen(context.document.selection, [this] {
+        if (!isActive()) return;
+        if (warp_ && context_.document.selection.firstId() != warp_->layer) edit().commit();
+        prepareSelectedLayer(context_);
+    });
+    listeners_.listen(context.commands.openEditsMustEnd(), [this] {
+        if (warp_) edit().commit();
+    });
+}
 
 // ---- Settings ----
 

@@ -33,6 +33,8 @@ public:
     void press(const CanvasPointer& pointer) override;
     void move(const CanvasPointer& pointer) override;
     void release(const CanvasPointer& pointer) override;
+    /// What is seen is done: only Escape and undo take it back.
+    void leaveEdit() override { edit().commit(); }
     /// Takes the open grid back.
     bool undo() override;
     void paint(QPainter& painter) override;
@@ -76,7 +78,7 @@ private:
     std::optional<Warp> warp_;
     std::optional<Grip> grip_;
     std::vector<VertexTarget> targets_;  // kept between the steps of a drag
-    Subscription selection_;
+    ListenerScope listeners_;
 };
 
 }  // namespace quillo

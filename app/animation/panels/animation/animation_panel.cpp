@@ -49,6 +49,11 @@ View AnimationPanel::build() {
              })}});
 }
 
+void AnimationPanel::hideEvent(QHideEvent* event) {
+    player_.endSeeking();
+    Panel::hideEvent(event);
+}
+
 // ---- The clip ----
 
 View AnimationPanel::clipActions(const AnimationClip* clip) {

@@ -16,6 +16,7 @@ public:
 
 protected:
     View build() override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
     View clipSection(const AnimationClip* clip);

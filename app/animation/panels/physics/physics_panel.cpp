@@ -6,9 +6,11 @@
 #include "app/animation/panels/physics/physics_tune_view.h"
 #include "app/animation/physics/physics_editor.h"
 #include "app/animation/physics/physics_settings_block.h"
+#include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/motion_messages.h"
+#include "app/rig/model/mesh_store.h"
 #include "app/ui/kit/choice_rows.h"
 #include "app/ui/kit/pads.h"
 #include "app/ui/kit/segmented.h"
@@ -89,9 +91,11 @@ View PhysicsPanel::nodeSection() {
         rows.add(check(say.ownValues(), hasOwnValues(*node), [this](bool on) { editor_.setOwnSettings(on); },
                        hasOwnValues(*node) ? say.backToTheCageValues() : say.giveThisNodeItsOwnValues()));
     }
+    const auto& cages = watch(session_.document.part<MeshStore>());
     const int bound = node ? int(node->handles.size()) + node->ownedBy.has_value() : 0;
     QString hint;
     if (!editor_.layer()) hint = say.selectALayerToGiveItPhysics();
+    else if (!cages.firstCageOfLayer(*editor_.layer())) hint = say.selectALayerWithACage();
     else if (!node) hint = say.placeNodesWithACtrlClick();
     else if (editor_.isBinding()) hint = say.clickCageNodesToBindPressAgain();
     else if (bound == 0 && !node->fixed) hint = say.bindThisNodeToCageNodes();  // until then it carries nothing

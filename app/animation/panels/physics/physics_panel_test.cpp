@@ -32,6 +32,7 @@ TEST(PhysicsPanel, TunesTheBodyAndSingleNodes) {
     PhysicsPanel panel(studio.context);
     ShownPanel shown(panel, {1400, 300});
     EXPECT_TRUE(QTest::qWaitFor([&] { return shown.says("3"); }));  // nodes that answered the test
+    EXPECT_TRUE(shown.says("Select a layer that has a cage first")) << "they carry nothing";
     shown.type("Sag", "40");
     EXPECT_EQ(editor.params().sag, 40);
     shown.press("Own values");

@@ -38,6 +38,19 @@ void PoseLayerRegistry::markChanged(int layer) {
     if (wasBlended || hadResidual) notifyListeners();
 }
 
+PoseLayerRegistry::Departure PoseLayerRegistry::departureOf(int layer) const {
+    return {.baseBlend = baseBlends_.valueOr(layer, 0),
+            .isRelaxed = relaxed_.contains(layer),
+            .residual = residuals_.valueOr(layer, {})};
+}
+
+void PoseLayerRegistry::setDeparture(int layer, Departure departure) {
+    markChanged(layer);
+    if (departure.isRelaxed) relaxed_.insert(layer);
+    if (departure.baseBlend > 0) setBaseBlend(layer, departure.baseBlend);
+    if (!departure.residual.empty()) setResidual(layer, std::move(departure.residual));
+}
+
 void PoseLayerRegistry::setBypassed(bool bypassed) {
     if (bypassed == bypassed_) return;
     bypassed_ = bypassed;

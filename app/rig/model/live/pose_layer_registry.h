@@ -29,6 +29,17 @@ public:
     /// The layer is driven anew: what it had departed by counts no longer.
     void markChanged(int layer);
 
+    /// All by which a layer departs.
+    struct Departure {
+        double baseBlend = 0;
+        bool isRelaxed = false;  // relaxed() has it
+        std::vector<QPointF> residual{};  // empty for none
+
+        bool operator==(const Departure&) const = default;
+    };
+    Departure departureOf(int layer) const;
+    void setDeparture(int layer, Departure departure);
+
     /// While it is set, no layer departs.
     void setBypassed(bool bypassed);
     void clear();

@@ -40,6 +40,11 @@ QPointF middleOf(const QSizeF& size) { return {size.width() / 2, size.height() /
 ExpressionMapPanel::ExpressionMapPanel(EditorContext& session)
     : session_(session), map_(session.part<ExpressionMap>()), graph_(session.part<TransitionGraphService>()) {}
 
+void ExpressionMapPanel::hideEvent(QHideEvent* event) {
+    map_.endBlend();
+    Panel::hideEvent(event);
+}
+
 View ExpressionMapPanel::build() {
     watch(map_);
     watch(graph_);

@@ -15,6 +15,7 @@ public:
 
 protected:
     View build() override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
     View header();

@@ -56,7 +56,10 @@ TimingProfile::TimingProfile(EditorContext& session)
     });
 }
 
-TimingProfile::~TimingProfile() { editor_.endPreview(); }
+void TimingProfile::hideEvent(QHideEvent* event) {
+    editor_.endPreview();
+    Panel::hideEvent(event);
+}
 
 View TimingProfile::build() {
     watch(editor_);

@@ -20,11 +20,11 @@ struct EditorContext;
 class TimingProfile final : public Panel {
 public:
     explicit TimingProfile(EditorContext& session);
-    /// Ends the preview too: the artist sees the rig as it is worked on.
-    ~TimingProfile() override;
 
 protected:
     View build() override;
+    /// Ends the preview: the artist sees the rig as it is worked on.
+    void hideEvent(QHideEvent* event) override;
 
 private:
     /// What a drag on the graph or the strip holds.

@@ -1,0 +1,80 @@
+#pragma once
+
+#include <vector>
+
+#include <QPointF>
+
+#include "app/base/layer_enums.h"
+#include "app/base/ordered_map.h"
+#include "app/base/ordered_set.h"
+#include "app/document/commands/document_command.h"
+#include "app/document/commands/shown_meanwhile.h"
+#include "app/rig/model/live/pose_layer_registry.h"
+
+namespace quillo {
+
+struct EditorContext;
+
+/// A layer with a cage, as far as a clip changes it.
+struct LayerMoment {
+    std::vector<QPointF> shape{};  // ownShapeOf() the layer
+    bool isShaped = true;          // false for one that rides on others and was never given a shape
+    PoseLayerRegistry::Departure departure{};
+    double opacity = 1;
+    bool isVisible = true;
+    LayerBlendMode blendMode = LayerBlendMode::normal;
+
+    bool operator==(const LayerMoment&) const = default;
+};
+
+/// The moment of a clip that the layers show in place of how the artist has them. What is edited meanwhile stays when it
+/// ends, as a difference, unless a key has taken it.
+class ShownMoment final : public ShownMeanwhile {
+public:
+    explicit ShownMoment(EditorContext& session);
+    ~ShownMoment();
+
+    /// Gives these layers what change() makes of how the artist has them; all others are as the artist has them.
+    void show(const OrderedSet<int>& layers, const std::function<void(int layer, LayerMoment&)>& change);
+    /// The layers show the moment already.
+    void rest();
+    /// Part of the step by which a key takes these layers as they are.
+    std::unique_ptr<DocumentCommand> take(OrderedSet<int> layers);
+
+    /// The layers are as the artist has them, until bringBack().
+    void putAside();
+    void bringBack();
+    /// What was put aside won't come back.
+    void end();
+
+    /// Called when the history goes back to before the moment was shown.
+    std::function<void()> onLeft;
+
+    // ShownMeanwhile
+    State state() const override { return now_; }
+    void run(const State& state, const std::function<void()>& step) override;
+
+private:
+    struct Layer {
+        LayerMoment kept;  // as the artist has it
+        LayerMoment shown;
+    };
+    struct Moment {
+        int look = 0;
+        OrderedMap<int, Layer> layers;
+    };
+    using MomentPtr = std::shared_ptr<const Moment>;
+    class TakeCommand;
+
+    std::shared_ptr<Moment> begin() const;
+    void switchTo(MomentPtr moment);
+    void goOn(const MomentPtr& before, const MomentPtr& madeWith);
+
+    EditorContext& session_;
+    MomentPtr now_;
+    MomentPtr aside_;
+    OrderedMap<int, LayerMoment> eyesAside_;  // the rig moves them by itself
+    int look_ = 0;  // rises when the artist has looked enough
+};
+
+}  // namespace quillo

@@ -1,0 +1,64 @@
+#include "app/engine/context/looked_at.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "app/base/guarded.h"
+#include "app/engine/context/editor_context.h"
+#include "app/engine/context/workspace_port.h"
+
+namespace quillo {
+
+LookedAt::LookedAt(EditorContext& session)
+    : workspace_(session.workspace.workspace()), left_(session.workspace.listen([this, &port = session.workspace] {
+          if (std::exchange(workspace_, port.workspace()) != port.workspace()) endAll();
+      })) {}
+
+std::vector<LookedAt::Entry>::iterator LookedAt::find(const void* owner) {
+    return std::ranges::find(looks_, owner, &Entry::owner);
+}
+
+void LookedAt::begin(const void* owner, Look look) {
+    if (!aside_.expired()) look.giveBack();
+    if (const auto found = find(owner); found != looks_.end()) found->look = std::move(look);
+    else looks_.push_back({owner, std::move(look)});
+}
+
+void LookedAt::end(const void* owner) {
+    const auto found = find(owner);
+    if (found == looks_.end()) return;
+    const Look look = std::move(found->look);
+    looks_.erase(found);
+    if (aside_.expired()) look.giveBack();
+    if (look.onEnd) look.onEnd();
+}
+
+void LookedAt::endAll() {
+    while (!looks_.empty()) end(looks_.back().owner);
+}
+
+void LookedAt::endForExpression() {
+    std::vector<const void*> owners;
+    for (const Entry& entry : looks_)
+        if (entry.look.endsAtExpression) owners.push_back(entry.owner);
+    for (const void* owner : owners) end(owner);
+}
+
+std::shared_ptr<const void> LookedAt::putAside() {
+    if (auto aside = aside_.lock()) return aside;
+    for (const Entry& entry : looks_) entry.look.giveBack();
+    const std::shared_ptr<const void> aside(this, [this, alive = guard_.watch()](const void*) {
+        if (!alive) return;
+        for (const Entry& entry : looks_) runGuarded("LookedAt", entry.look.show);
+    });
+    aside_ = aside;
+    return aside;
+}
+
+void LookedAt::dispose() {
+    guard_.renew();
+    left_.reset();
+    looks_.clear();
+}
+
+}  // namespace quillo

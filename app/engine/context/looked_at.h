@@ -1,0 +1,58 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "app/base/lifetime_guard.h"
+#include "app/base/shell_enums.h"
+#include "app/base/subscription.h"
+#include "app/engine/context/editor_part.h"
+
+namespace quillo {
+
+struct EditorContext;
+
+/// What the artist only looks at, such as a key of a clip or a blend of expressions: `session.part<LookedAt>()`. The rig
+/// is as it was authored when that ends, and for whoever takes it meanwhile for a file or a picture.
+///   lookedAt.begin(this, {.show = …, .giveBack = …});  // each time that something else is shown
+///   lookedAt.end(this);                                // the panel is left
+class LookedAt final : public EditorPart {
+public:
+    explicit LookedAt(EditorContext& session);
+
+    struct Look {
+        std::function<void()> show;       // again, after it was given back for a moment
+        std::function<void()> giveBack;   // the rig as it was authored, with what was edited meanwhile
+        std::function<void()> onEnd{};    // after the last giveBack()
+        bool endsAtExpression = true;     // when the artist brings up an expression
+    };
+    /// The owner shows this now, in place of what it showed before.
+    void begin(const void* owner, Look look);
+    void end(const void* owner);
+    /// The artist leaves the workspace or the document.
+    void endAll();
+    void endForExpression();
+
+    bool isAny() const { return !looks_.empty(); }
+    /// Gives everything back until the last copy of the result is gone.
+    [[nodiscard]] std::shared_ptr<const void> putAside();
+
+    void reset() override { looks_.clear(); }
+    void dispose() override;
+
+private:
+    struct Entry {
+        const void* owner;
+        Look look;
+    };
+    std::vector<Entry>::iterator find(const void* owner);
+
+    std::vector<Entry> looks_;
+    std::weak_ptr<const void> aside_;
+    AppMode workspace_;
+    Subscription left_;
+    LifetimeGuard guard_;
+};
+
+}  // namespace quillo

@@ -10,6 +10,8 @@
 #include "app/animation/model/physics_model_store.h"
 #include "app/document/model/document_state.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
 namespace {
@@ -45,21 +47,39 @@ void expectNear(QPointF point, QPointF expected) {
     EXPECT_NEAR(point.y(), expected.y(), 1e-9);
 }
 
-TEST_F(AnimationCommandsTest, ATurnedJointCarriesItsPoints) {
-    const Points byHand{{1, 1}, {2, 2}};
-    meshes.setCageDeltas("cage", byHand);
-    stack.push(std::make_unique<RotateJointCommand>(
-        document,
-        RotateJointCommand::Turn{
-            .rigId = "rig", .jointId = 1, .angleAfter = std::numbers::pi / 2, .deltasBefore = {{kArm, byHand}}}));
-    // The hand now stands 20 document pixels below the elbow.
-    expectNear(meshes.cageById("cage")->deformedPoint(1), {0, 10});
-    expectNear(stack.undoList().back()->cageShiftsByLayer().get(kArm)->at(1), {-12, 8});
+/// A quarter turn of the hand about the elbow.
+std::unique_ptr<RotateJointCommand> quarterTurn(DocumentState& document) {
+    const JointRig& rig = *document.part<JointRigStore>().rig("rig");
+    return std::make_unique<RotateJointCommand>(document, JointTurn(document, rig, 1), std::numbers::pi / 2);
+}
 
+TEST_F(AnimationCommandsTest, ATurnedJointCarriesWhatWasSculpted) {
+    const Points sculpted{{1, 1}, {2, 1}};
+    for (const Points& shape : {Points(2), sculpted}) {
+        meshes.setCageDeltas("cage", shape);
+        stack.push(quarterTurn(document));
+        // The hand now stands 20 document pixels below the elbow, and has turned.
+        expectNear(meshes.cageById("cage")->deformedPoint(1), QPointF(-shape[1].y(), 10 + shape[1].x()));
+        expectNear(meshes.cageById("cage")->deformedPoint(0), shape[0]);
+
+        stack.undo();
+        EXPECT_EQ(meshes.cageById("cage")->controlDeltas(), shape);
+        EXPECT_EQ(joints.rig("rig")->joint(1)->angle, 0);
+    }
+}
+
+TEST_F(AnimationCommandsTest, ATurnedJointLeavesTheTurnOfTheHeadAlone) {
+    document.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = 9}), {}, 0);
+    document.part<PoseBindings>().bind(kArm, 9);
+    document.part<AuthoredOffsets>().set(kArm, {{1, 1}, {2, 1}});
+    meshes.setCageDeltas("cage", {{5, 1}, {6, 1}});  // the head has moved it by 4
+    stack.push(quarterTurn(document));
+    expectNear(document.part<AuthoredOffsets>().find(kArm)->at(1), {-11, 12});
+    expectNear(meshes.cageById("cage")->controlDeltas()[1], {-7, 12});
+    EXPECT_TRUE(stack.undoList().back()->cageShiftsByLayer().empty()) << "the layer's own shape has it already";
     stack.undo();
-    EXPECT_EQ(meshes.cageById("cage")->controlDeltas(), byHand);
-    EXPECT_EQ(joints.rig("rig")->joint(1)->angle, 0);
-    expectNear(stack.redoList().back()->cageShiftsByLayer().get(kArm)->at(1), {12, -8});
+    EXPECT_EQ(document.part<AuthoredOffsets>().find(kArm)->at(1), QPointF(2, 1));
+    EXPECT_EQ(meshes.cageById("cage")->controlDeltas()[1], QPointF(6, 1));
 }
 
 TEST_F(AnimationCommandsTest, AJointTurnsBackPointsOfFurtherCages) {
@@ -67,11 +87,7 @@ TEST_F(AnimationCommandsTest, AJointTurnsBackPointsOfFurtherCages) {
     JointRig rig = *joints.rig("rig");
     rig.bindings[1].insert({"second", 0});
     joints.put(rig);
-    joints.rememberRestPosition({"second", 0}, {120, 0});
-    stack.push(std::make_unique<RotateJointCommand>(
-        document,
-        RotateJointCommand::Turn{
-            .rigId = "rig", .jointId = 1, .angleAfter = std::numbers::pi / 2, .deltasBefore = {{kArm, Points(2)}}}));
+    stack.push(quarterTurn(document));
     expectNear(meshes.cageById("second")->deformedPoint(0), {0, 10});
     stack.undo();
     expectNear(meshes.cageById("second")->deformedPoint(0), {10, 0});

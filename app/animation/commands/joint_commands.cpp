@@ -2,98 +2,80 @@
 
 #include <algorithm>
 #include <map>
-#include <numbers>
-
-#include <QTransform>
 
 #include "app/animation/model/joint_rig_store.h"
 #include "app/document/model/document_state.h"
+#include "app/rig/geometry/layer_geometry.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/own_shape.h"
 
 namespace quillo {
 
 namespace {
 
-/// From document coordinates to a layer's pixels.
-QTransform documentToLayer(DocumentState& document, int layerId) {
-    const LayerNode* layer = document.layers.layerNodeById(layerId);
-    if (!layer) return {};
-    const QPointF corner = layer->toDocument({}) + document.layers.looks().offsetOf(layerId).value();
-    return QTransform::fromTranslate(corner.x(), corner.y())
-        .rotateRadians(layer->rotation)
-        .scale(layer->scale, layer->verticalScale())
-        .inverted();
+/// Only the first cage of a layer is moved by others.
+bool isFirst(const MeshStore& cages, const Cage& cage) {
+    return cages.firstCageOfLayer(cage.layerId())->id() == cage.id();
 }
 
-std::vector<QPointF> difference(const std::vector<QPointF>& to, const std::vector<QPointF>& from) {
-    std::vector<QPointF> shifts = to;
-    for (std::size_t i = 0; i < std::min(from.size(), to.size()); ++i) shifts[i] -= from[i];
-    return shifts;
+void setShape(DocumentState& document, const QString& cageId, std::vector<QPointF> shape) {
+    auto& cages = document.part<MeshStore>();
+    const Cage* const cage = cages.cageById(cageId);
+    if (!cage) return;
+    if (isFirst(cages, *cage)) setOwnShape(document, cage->layerId(), std::move(shape));
+    else cages.setCageDeltas(cageId, std::move(shape));
+}
+
+/// Moves the bound points in these shapes as the joints move from one pose to the other.
+void carryPoints(DocumentState& document, const JointRig& from, const JointRig& to,
+                 OrderedMap<QString, std::vector<QPointF>>& shapes) {
+    const LayerGeometry geometry(document.layers);
+    const auto& cages = document.part<MeshStore>();
+    std::map<JointCageRef, QPointF> rest;
+    for (const auto& [joint, refs] : from.bindings) {
+        if (!from.joint(joint)) continue;
+        for (const JointCageRef& ref : refs) {
+            const Cage* const cage = cages.cageById(ref.cage);
+            const std::vector<QPointF>* const shape = shapes.get(ref.cage);
+            if (!cage || !shape || ref.node < 0 || ref.node >= std::min(cage->pointCount(), int(shape->size()))) continue;
+            const QPointF place = cage->controlPoints()[std::size_t(ref.node)] + (*shape)[std::size_t(ref.node)];
+            rest[ref] = from.restOf(joint, geometry.layerToDocument(cage->layerId(), place));
+        }
+    }
+    for (const auto& [ref, position] : to.poseCageNodes(rest)) {
+        const Cage& cage = *cages.cageById(ref.cage);
+        shapes[ref.cage][std::size_t(ref.node)] =
+            geometry.documentToLayer(cage.layerId(), position) - cage.controlPoints()[std::size_t(ref.node)];
+    }
 }
 
 }  // namespace
 
-OrderedSet<int> applyJointPoseToCages(DocumentState& document, const JointRig& rig) {
-    auto& meshes = document.part<MeshStore>();
-    std::map<QString, std::vector<std::pair<int, QPointF>>> posedPoints;
-    for (const auto& [ref, position] : rig.poseCageNodes(document.part<JointRigStore>().restPositions()))
-        posedPoints[ref.cage].emplace_back(ref.node, position);
-
-    OrderedSet<int> layerIds;
-    for (const auto& [cageId, points] : posedPoints) {
-        const Cage* cage = meshes.cageById(cageId);
-        if (!cage) continue;
-        layerIds.insert(cage->layerId());
-        const QTransform toLayer = documentToLayer(document, cage->layerId());
-        std::vector<QPointF> deltas = cage->controlDeltas();
-        for (const auto& [node, position] : points)
-            if (node >= 0 && node < cage->pointCount())
-                deltas[std::size_t(node)] = toLayer.map(position) - cage->controlPoints()[std::size_t(node)];
-        meshes.setCageDeltas(cageId, std::move(deltas));
-    }
-    return layerIds;
+JointTurn::JointTurn(DocumentState& document, const JointRig& rig, int joint)
+    : rigId(rig.id), joint(joint), angle(rig.joint(joint)->angle) {
+    const auto& cages = document.part<MeshStore>();
+    for (const auto& [id, refs] : rig.bindings)
+        for (const JointCageRef& ref : refs)
+            if (const Cage* cage = cages.cageById(ref.cage); cage && !shapes.contains(ref.cage))
+                shapes.set(ref.cage, isFirst(cages, *cage) ? *ownShapeOf(document, cage->layerId()) : cage->controlDeltas());
 }
 
-void RotateJointCommand::apply() {
-    shifts_.clear();
-    const JointRig* rig = setAngle(turn_.angleAfter);
-    if (!rig) return;
-    applyJointPoseToCages(document_, *rig);
-    const auto& meshes = document_.part<MeshStore>();
-    for (const auto& [layerId, before] : turn_.deltasBefore)
-        if (const auto* now = meshes.firstCageDeltasOfLayer(layerId)) shifts_.set(layerId, difference(*now, before));
-}
-
-// First cages get their saved deltas back, not the pose of the old angle: the artist may have moved bound points
-// by hand.
-void RotateJointCommand::undo() {
-    shifts_.clear();
-    const auto& meshes = document_.part<MeshStore>();
-    CageShifts turned;
-    for (const auto& [layerId, before] : turn_.deltasBefore)
-        if (const auto* now = meshes.firstCageDeltasOfLayer(layerId)) turned.set(layerId, *now);
-
-    const JointRig* rig = setAngle(turn_.angleBefore);
-    if (!rig) return;
-    applyJointPoseToCages(document_, *rig);
-    for (const auto& [layerId, deltas] : turned) {
-        const auto& before = *turn_.deltasBefore.get(layerId);
-        if (document_.part<MeshStore>().setCageDeltas(meshes.firstCageOfLayer(layerId)->id(), before))
-            shifts_.set(layerId, difference(before, deltas));
-    }
-}
-
-const JointRig* RotateJointCommand::setAngle(double angle) {
-    auto& joints = document_.part<JointRigStore>();
-    const JointRig* rig = joints.rig(turn_.rigId);
-    if (!rig || !rig->joint(turn_.jointId)) return nullptr;
-    joints.put(rig->withJointAngle(turn_.jointId, angle));
-    return joints.rig(turn_.rigId);
+void turnJoint(DocumentState& document, const JointTurn& before, double angle) {
+    auto& joints = document.part<JointRigStore>();
+    const JointRig* const present = joints.rig(before.rigId);
+    if (!present || !present->joint(before.joint)) return;
+    const JointRig from = present->withJointAngle(before.joint, before.angle);
+    const JointRig to = present->withJointAngle(before.joint, angle);
+    auto shapes = before.shapes;
+    if (angle != before.angle) carryPoints(document, from, to, shapes);
+    joints.put(to);
+    for (auto& [cageId, shape] : shapes) setShape(document, cageId, std::move(shape));
 }
 
 OrderedSet<int> RotateJointCommand::affectedLayerIds() const {
     OrderedSet<int> layerIds;
-    for (const auto& [layerId, shifts] : shifts_) layerIds.insert(layerId);
+    for (const auto& [cageId, shape] : before_.shapes)
+        if (const Cage* cage = document_.part<MeshStore>().cageById(cageId)) layerIds.insert(cage->layerId());
     return layerIds;
 }
 

@@ -7,33 +7,34 @@ namespace quillo {
 
 class DocumentState;
 
-/// Moves the cage points that are bound to a rig's joints to where the joints carry them. Gives the layers
-/// whose cages have such points.
-OrderedSet<int> applyJointPoseToCages(DocumentState& document, const JointRig& rig);
+/// A joint before it is turned, and what goes along with it.
+struct JointTurn {
+    JointTurn(DocumentState& document, const JointRig& rig, int joint);
 
-/// Turns a joint. The drag that ends with this command may have done so already.
+    QString rigId;
+    int joint = 0;
+    double angle = 0;  // radians
+    OrderedMap<QString, std::vector<QPointF>> shapes{};  // by cage, the artist's part of how it is shaped
+};
+
+/// Turns the joint to this angle. The bound cage points are carried along from where they stood before, each within its
+/// layer's own shape.
+void turnJoint(DocumentState& document, const JointTurn& before, double angle);
+
+/// The drag that ends with this command may have turned the joint already.
 class RotateJointCommand final : public DocumentCommand {
 public:
-    struct Turn {
-        QString rigId;
-        int jointId = 0;
-        double angleBefore = 0;  // radians
-        double angleAfter = 0;
-        CageShifts deltasBefore{};  // of the first cage of each layer that the rig moves
-    };
-    RotateJointCommand(DocumentState& document, Turn turn) : document_(document), turn_(std::move(turn)) {}
+    RotateJointCommand(DocumentState& document, JointTurn before, double angle)
+        : document_(document), before_(std::move(before)), angle_(angle) {}
 
-    void apply() override;
-    void undo() override;
+    void apply() override { turnJoint(document_, before_, angle_); }
+    void undo() override { turnJoint(document_, before_, before_.angle); }
     OrderedSet<int> affectedLayerIds() const override;
-    CageShifts cageShiftsByLayer() const override { return shifts_; }
 
 private:
-    const JointRig* setAngle(double angle);
-
     DocumentState& document_;
-    const Turn turn_;
-    CageShifts shifts_;
+    const JointTurn before_;
+    const double angle_;
 };
 
 }  // namespace quillo

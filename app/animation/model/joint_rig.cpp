@@ -108,6 +108,11 @@ double JointRig::accumulatedAngle(int jointId) const {
     return poseOf(*this, jointId).angle;
 }
 
+QPointF JointRig::restOf(int jointId, QPointF place) const {
+    const JointPose pose = poseOf(*this, jointId);
+    return joints.at(jointId).rest + rotateVector(place - pose.position, -pose.angle);
+}
+
 JointRig JointRig::withJointAngle(int jointId, double angle) const {
     JointRig turned = *this;
     if (const auto found = turned.joints.find(jointId); found != turned.joints.end()) found->second.angle = angle;

@@ -48,6 +48,8 @@ struct JointRig {
     QPointF jointPosition(int jointId) const;
     /// The angles of a joint and of all its ancestors.
     double accumulatedAngle(int jointId) const;
+    /// Where a point that goes with a joint and stands here now would lie if no joint were turned.
+    QPointF restOf(int jointId, QPointF place) const;
 
     /// The same rig when it has no such joint.
     JointRig withJointAngle(int jointId, double angle) const;

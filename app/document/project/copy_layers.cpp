@@ -8,6 +8,7 @@
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 
@@ -29,7 +30,10 @@ LayerSnapshot snapshotLayer(DocumentState& document, const LayerPixelStore& pixe
                                             .indices = mesh->indices(),
                                             .restVertices = mesh->restVertices()};
     }
-    if (const Cage* cage = document.part<MeshStore>().firstCageOfLayer(layer.id)) snapshot.cage = *cage;
+    if (const Cage* cage = document.part<MeshStore>().firstCageOfLayer(layer.id)) {
+        snapshot.cage = *cage;
+        snapshot.cage->setControlDeltas(*ownShapeOf(document, layer.id));  // what it rides on may stay behind
+    }
     return snapshot;
 }
 
@@ -65,8 +69,8 @@ private:
             for (const int pose : poses)
                 if (ids_.contains(child) && ids_.contains(pose)) clipboard.rig.bindings.emplace_back(child, pose);
         for (const int id : ids_) {
-            if (const auto* offsets = document_.part<AuthoredOffsets>().find(id))
-                clipboard.rig.authoredOffsets.set(id, *offsets);
+            if (document_.part<AuthoredOffsets>().find(id))
+                if (auto shape = ownShapeOf(document_, id)) clipboard.rig.authoredOffsets.set(id, std::move(*shape));
             const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(id);
             if (!keyframes.empty()) clipboard.rig.poseKeyframes.set(id, keyframes);
         }

@@ -114,6 +114,8 @@ public:
     QUILLO_BIND(Live_SetPoseContext)
     QUILLO_BIND(Live_SetEyeQuery)
     QUILLO_BIND(Live_SetPhysics)
+    QUILLO_BIND(Core_EyePoseWeights)
+    QUILLO_BIND(Pose_RotateCage)
 
     QUILLO_BIND(Engine_Create)
     QUILLO_BIND(Engine_Destroy)

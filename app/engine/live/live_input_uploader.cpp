@@ -12,9 +12,11 @@
 #include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/live_model_inputs.h"
 #include "app/engine/live/points.h"
+#include "app/engine/session/eye_shape.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
@@ -71,6 +73,15 @@ void LiveInputUploader::reset(const LiveModelInputs& inputs, bool carriedOver) {
         Sent& sent = sent_[layer.id];
         sent.place = sent.look = layer.look;
         if (!layer.cage.empty()) sent.cage = layer.cage;
+    }
+    if (carriedOver) {
+        for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
+            const EyeGaze* const gaze = document_.part<EyeQueries>().gazeOf(layer);
+            const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+            if (!gaze || !gaze->isFollowed || !cage) continue;
+            sent_[layer].cage = authoredOffsets(*cage);  // it has moved on since the model was begun
+            followGaze(layer, EyeQuery(gaze->query));
+        }
     }
     for (const PhysicsChunk& record : inputs.physics) sent_[record.layer].physics = physicsBytes(record, payload_);
     seenDeltas_.clear();
@@ -141,12 +152,30 @@ void LiveInputUploader::sendDirections(const LayerNode& layer, Sent& sent) {
         sentAny_ = true;
     }
     const EyeQuery* const eyes = document_.part<EyeQueries>().find(layer.id);
-    if (eyes && (!sent.eyes || sent.eyes->value != *eyes)) {
+    const EyeGaze* const gaze = document_.part<EyeQueries>().gazeOf(layer.id);
+    // Another model must not take back what the artist has made of the eyes.
+    const bool isShapedSince = eyes && gaze && !gaze->isFollowed && gaze->query == *eyes;
+    if (eyes && !isShapedSince && (!sent.eyes || sent.eyes->value != *eyes)) {
         const bool taken = engine_.Live_SetEyeQuery(model_, layer.id, float(eyes->head.x()), float(eyes->head.y()),
                                                     float(eyes->gaze.x()), float(eyes->gaze.y()));
         sent.eyes = {*eyes, taken};
         sentAny_ = true;
+        if (taken) followGaze(layer.id, *eyes);
     }
+}
+
+void LiveInputUploader::followGaze(int layer, const EyeQuery& query) {
+    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+    if (!cage || editedLayers_.contains(layer)) return;
+    const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(layer);
+    std::vector<QPointF> shape = eyeShape(engine_, keyframes, cage->pointCount(), query);
+    if (shape.empty()) return;
+    std::vector<QPointF> shift = eyeShape(engine_, keyframes, cage->pointCount(), {});
+    for (std::size_t i = 0; i < shift.size(); ++i) shift[i] = shape[i] - shift[i];
+    document_.part<EyeQueries>().setGaze(layer, {query, std::move(shift), true});
+    if (!document_.part<PoseBindings>().isBound(layer)) return;  // its cage follows the rig
+    sent_[layer].cage = shape;
+    document_.part<AuthoredOffsets>().set(layer, std::move(shape));
 }
 
 // ---- Cages ----
@@ -168,6 +197,7 @@ void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
     if (std::vector<QPointF> authored = authoredOffsets(cage); sent.cage != authored) {
         engine_.Live_SetAuthoredCage(model_, layer, flat(authored), int(authored.size()));
         sent.cage = std::move(authored);
+        letGazeGo(layer);
         sentAny_ = true;
     }
 
@@ -207,6 +237,16 @@ std::vector<QPointF> LiveInputUploader::leadOf(int layer, const std::vector<QPoi
     for (std::size_t i = 0; i < lead.size(); ++i) lead[i] -= deltas[i];
     const auto isNothing = [](QPointF away) { return std::hypot(away.x(), away.y()) < kLeastLead; };
     return std::ranges::all_of(lead, isNothing) ? std::vector<QPointF>() : lead;
+}
+
+/// Eyes stay as the artist has shaped them until they are asked for a gaze again.
+void LiveInputUploader::letGazeGo(int layer) {
+    if (document_.part<EyeKeyframeStore>().keyframesOf(layer).empty()) return;
+    auto& queries = document_.part<EyeQueries>();
+    const EyeGaze* const gaze = queries.gazeOf(layer);
+    EyeGaze kept = gaze ? *gaze : EyeGaze();
+    kept.isFollowed = false;
+    queries.setGaze(layer, std::move(kept));
 }
 
 void LiveInputUploader::sendDeparture(const Cage& cage, Sent& sent) {

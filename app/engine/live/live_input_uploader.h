@@ -51,6 +51,10 @@ public:
     void cacheCage(const Cage& cage);
     void cachePoseDirection(int layer);
 
+    /// The model poses an eye layer for this. What the document keeps of the layer goes along, so that edits begin at
+    /// what is shown.
+    void followGaze(int layer, const EyeQuery& query);
+
 private:
     template <class Value>
     struct Directed {
@@ -77,6 +81,7 @@ private:
     void sendCage(const Cage& cage, Sent& sent);
     void holdWhatIsDragged(const Cage& cage);
     std::vector<QPointF> leadOf(int layer, const std::vector<QPointF>& deltas);
+    void letGazeGo(int layer);
     void sendDeparture(const Cage& cage, Sent& sent);
     void sendPhysics();
     bool sendPhysics(int layer);

@@ -449,9 +449,10 @@ void LiveRig::forwardLiveDrive(const LiveDriveRequest& drive) {
     // Eyes stay as the artist has shaped them until they are asked for a gaze of their own.
     if (drive.headDirection && drive.gaze)
         for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds())
-            with_.engine.bindings().Live_SetEyeQuery(model_->model(), layer, float(drive.headDirection->x()),
-                                                     float(drive.headDirection->y()), float(drive.gaze->x()),
-                                                     float(drive.gaze->y()));
+            if (with_.engine.bindings().Live_SetEyeQuery(model_->model(), layer, float(drive.headDirection->x()),
+                                                         float(drive.headDirection->y()), float(drive.gaze->x()),
+                                                         float(drive.gaze->y())))
+                uploader_.followGaze(layer, {*drive.headDirection, *drive.gaze});
     wake();
 }
 

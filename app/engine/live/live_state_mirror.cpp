@@ -76,7 +76,12 @@ void LiveRig::mirrorRigCages(LiveModelSession& session) {
         const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
         if (!cage || cage->pointCount() == 0) continue;
         deltas.resize(2 * std::size_t(cage->pointCount()));
-        if (with_.engine.bindings().Live_RigCage(session.model(), layer, deltas.data(), cage->pointCount())) {
+        const EngineBindings& engine = with_.engine.bindings();
+        // A layer that was let go is carried on until another model is there.
+        const bool isCarried = engine.Live_ChildComposition(session.model(), layer, 0, deltas.data(), cage->pointCount());
+        if (isCarried && !document_.part<PoseBindings>().isBound(layer)) {
+            rigCages_.erase(layer);
+        } else if (engine.Live_RigCage(session.model(), layer, deltas.data(), cage->pointCount())) {
             rigCages_[layer] = pointsOf(deltas);
         } else {
             rigCages_.erase(layer);

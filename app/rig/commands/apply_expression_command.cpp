@@ -36,6 +36,7 @@ void ApplyExpressionCommand::undo() {
     changedLayers_.clear();
     for (const auto& [layerId, state] : before_) {
         meshes.setCageDeltas(state.cageId, state.deltas);
+        if (state.gaze) document_.part<EyeQueries>().setGaze(layerId, *state.gaze);
         setLayerLook(document_, layerId, state.look);
         changedLayers_.insert(layerId);
     }
@@ -54,7 +55,9 @@ void ApplyExpressionCommand::rememberLayers() {
     for (const Cage* cage : document_.part<MeshStore>().cagesByLayer()) {
         const int layerId = cage->layerId();
         if (layerAs<PoseLayerNode>(document_.layers.layerNodeById(layerId))) continue;
-        before_[layerId] = {cage->id(), cage->controlDeltas(), lookOfLayer(document_, layerId)};
+        const EyeGaze* const gaze = document_.part<EyeQueries>().gazeOf(layerId);
+        before_[layerId] = {cage->id(), cage->controlDeltas(), lookOfLayer(document_, layerId),
+                            gaze ? std::optional(*gaze) : std::nullopt};
     }
 }
 
@@ -71,6 +74,7 @@ bool ApplyExpressionCommand::applyTo(int layerId, const ExpressionKeyframe& expr
         return false;
     }
     document_.part<MeshStore>().setCageDeltas(state.cageId, stored ? *stored : std::vector<QPointF>(pointCount));
+    document_.part<EyeQueries>().forgetGaze(layerId);  // the expression has eyes of its own
     setLayerLook(document_, layerId,
                  {.visible = find(expression.appearance.visibility, layerId),
                   .opacity = find(expression.appearance.opacity, layerId),

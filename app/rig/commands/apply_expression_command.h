@@ -5,6 +5,7 @@
 
 #include "app/document/commands/document_command.h"
 #include "app/document/commands/layer_look_command.h"
+#include "app/rig/model/live/eye_queries.h"
 
 namespace quillo {
 
@@ -26,6 +27,7 @@ private:
         QString cageId;
         std::vector<QPointF> deltas;
         LayerLookValues look;
+        std::optional<EyeGaze> gaze;
     };
     void rememberLayers();
     bool applyTo(int layerId, const ExpressionKeyframe& expression);

@@ -131,11 +131,17 @@ void LayerRemoval::takeMentions() {
     const auto offsetsBefore = offsets.layers();
     const auto groupsBefore = groups.groups();
 
+    const auto& meshes = document_.part<MeshStore>();
+    letGo_.clear();
+    for (const auto& [childId, poseIds] : bindingsBefore)
+        if (const auto* deltas = meshes.firstCageDeltasOfLayer(childId)) letGo_.set(childId, *deltas);
+
     const LayerList& remaining = document_.layers.document()->rootLayers;
     OrderedSet<int> remainingIds;
     forEachLayer(remaining, [&](const LayerNode& layer) { remainingIds.insert(layer.id); });
     expressions.pruneLayers(remainingIds);
     prunePoseRecords(document_, remainingIds);
+    letGo_.eraseIf([&](int childId, const auto&) { return bindings.isBound(childId) || layerIds_.contains(childId); });
     clips.pruneLayers(remainingIds);
     if (auto groupsAfter = without(groupsBefore, layerIds_); groupsAfter != groupsBefore)
         groups.restore(std::move(groupsAfter));
@@ -195,6 +201,9 @@ void LayerRemoval::putMentions() {
             bindings.setLinkedIds(childId, poseIds);
         bindings.putInOrder(bindingOrder_);
     }
+    auto& meshes = document_.part<MeshStore>();
+    for (const auto& [childId, deltas] : letGo_)
+        if (const Cage* cage = meshes.firstCageOfLayer(childId)) meshes.setCageDeltas(cage->id(), deltas);
 }
 
 }  // namespace quillo

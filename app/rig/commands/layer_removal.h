@@ -71,6 +71,7 @@ private:
     ChangedEntries<int, OrderedSet<int>> bindings_;
     std::vector<int> bindingOrder_;
     ChangedEntries<int, std::vector<QPointF>> authoredOffsets_;
+    CageShifts letGo_;  // how the cages stood that rode on nothing but the layers
     ChangedEntries<QString, LayerGroups::Group> groups_;
     ChangedEntries<int, OrderedSet<int>> unifiedMembers_;
 };

@@ -1,6 +1,7 @@
 #include "app/rig/commands/pose_binding_commands.h"
 
 #include "app/document/model/document_state.h"
+#include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_loading.h"
@@ -30,20 +31,20 @@ void PoseBindingCommand::undo() {
     auto& bindings = document_.part<PoseBindings>();
     for (const auto& [layerId, state] : before_) bindings.setLinkedIds(layerId, state.poseIds);
     bindings.putInOrder(bindingOrder_);
+    auto& cages = document_.part<MeshStore>();
+    for (const auto& [layerId, state] : before_)
+        if (const Cage* cage = cages.firstCageOfLayer(layerId)) cages.setCageDeltas(cage->id(), state.cageDeltas);
 }
 
 void PoseBindingCommand::remember(int layerId) {
     LayerState state{.poseIds = document_.part<PoseBindings>().linkedIds(layerId)};
     if (const auto* offsets = document_.part<AuthoredOffsets>().find(layerId)) state.authoredOffsets = *offsets;
+    if (const auto* deltas = document_.part<MeshStore>().firstCageDeltasOfLayer(layerId)) state.cageDeltas = *deltas;
     before_.set(layerId, std::move(state));
 }
 
 void BindChildCommand::change() { bindChild(document_, childId_, poseId_); }
 
-void UnbindChildCommand::change() {
-    auto& bindings = document_.part<PoseBindings>();
-    if (bindings.unbind(childId_, poseId_) && !bindings.isBound(childId_))
-        document_.part<AuthoredOffsets>().remove(childId_);
-}
+void UnbindChildCommand::change() { unbindChild(document_, childId_, poseId_); }
 
 }  // namespace quillo

@@ -8,8 +8,8 @@ namespace quillo {
 
 class DocumentState;
 
-/// What binding and unbinding have in common: undo gives back the bindings, and the artist's part of the
-/// shape, of the layer and of the members of a unified image.
+/// What binding and unbinding have in common: undo gives back the bindings, and the shape, of the layer and of the
+/// members of a unified image.
 class PoseBindingCommand : public DocumentCommand {
 public:
     void apply() final;
@@ -29,6 +29,7 @@ private:
     struct LayerState {
         OrderedSet<int> poseIds{};
         std::optional<std::vector<QPointF>> authoredOffsets{};
+        std::vector<QPointF> cageDeltas{};
     };
     void remember(int layerId);
 

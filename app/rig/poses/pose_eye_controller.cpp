@@ -1,6 +1,7 @@
 #include "app/rig/poses/pose_eye_controller.h"
 
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include <QScopedValueRollback>
@@ -10,11 +11,15 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
+#include "app/engine/session/engine_session_holder.h"
+#include "app/engine/session/eye_shape.h"
 #include "app/l10n/pose_messages.h"
 #include "app/rig/mesh/mesh_notices.h"
 #include "app/rig/model/live/eye_queries.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/poses/mirror_cage_deltas.h"
@@ -40,6 +45,17 @@ bool isPoseLayer(const DocumentState& document, std::optional<int> layer) {
 }
 
 QString mirrorName(const QString& name) { return poseMessages().mirrorOfName(name); }
+
+/// As the rig tilts a pose layer. Keyframes hold its shape without the tilt.
+std::vector<QPointF> tilted(const EngineBindings& engine, const Cage& cage, std::vector<QPointF> deltas, double roll) {
+    if (roll == 0) return deltas;
+    std::vector<float> rest, moved;
+    for (const QPointF point : cage.controlPoints()) rest.insert(rest.end(), {float(point.x()), float(point.y())});
+    for (const QPointF delta : deltas) moved.insert(moved.end(), {float(delta.x()), float(delta.y())});
+    engine.Pose_RotateCage(rest.data(), moved.data(), cage.pointCount(), float(roll * kRadians));
+    for (std::size_t i = 0; i < deltas.size(); ++i) deltas[i] = {moved[2 * i], moved[2 * i + 1]};
+    return deltas;
+}
 
 }  // namespace
 
@@ -122,9 +138,9 @@ bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
     return true;
 }
 
-bool PoseEyeController::driveHeadDirection(int poseLayer, QPointF head) {
+bool PoseEyeController::driveHeadDirection(int poseLayer, QPointF head, double roll) {
     select(poseLayer);
-    if (!setDirection(poseLayer, {head, 0})) return false;
+    if (!setDirection(poseLayer, {head, roll})) return false;
     session_.liveRig.requestFrame();
     return true;
 }
@@ -143,7 +159,7 @@ void PoseEyeController::setHeadAndGaze(QPointF head, QPointF gaze) {
 
 void PoseEyeController::resetHeadPose() {
     head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = 0, .pitch = 0, .roll = 0});
-    if (const auto layer = currentPoseLayer()) driveHeadDirection(*layer, {});
+    if (const auto layer = currentPoseLayer()) driveHeadDirection(*layer, {}, 0);
     setHeadAndGaze({}, head_.gaze());
 }
 
@@ -167,7 +183,7 @@ KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int inde
                                                     .roll = keyframe.roll * kRadians});
         if (cage && int(keyframe.deltas.size()) == cage->pointCount()) {
             document_.part<PoseDirectionState>().set(poseLayer, {keyframe.dir, keyframe.roll});
-            cages.setCageDeltas(cage->id(), keyframe.deltas);
+            cages.setCageDeltas(cage->id(), tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
             forgetDepartures(poseLayer);
             session_.liveRig.pushEditNow();
             status.applied = true;
@@ -194,11 +210,12 @@ bool PoseEyeController::applyEyeKeyframe(int layer, const QString& keyframeId) {
                                                 .roll = keyframe.roll * kRadians});
     head_.setGaze(keyframe.gaze.x(), keyframe.gaze.y());
 
-    auto& cages = document_.part<MeshStore>();
-    const Cage* const cage = cages.firstCageOfLayer(layer);
+    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
     if (!cage || int(keyframe.deltas.size()) != cage->pointCount()) return false;
     session_.part<TrackerRelease>()();
-    cages.setCageDeltas(cage->id(), keyframe.deltas);
+    document_.part<PoseLayerRegistry>().markChanged(layer);
+    setShape(document_, layer, keyframe.deltas);
+    lookAs(layer, keyframe);
     session_.liveRig.pushEditNow();
     selectEyeKeyframe(keyframe.id);
     return true;
@@ -218,11 +235,13 @@ bool PoseEyeController::editPoses(int poseLayer, const std::function<bool()>& ed
 
 /// Takes the cage as it stands, and how the bound layers look and depart from the pose.
 void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
+    session_.liveRig.pushEditNow();  // what the bound layers are compared with
     const auto& cages = document_.part<MeshStore>();
-    keyframe.deltas = cages.firstCageOfLayer(poseLayer)->controlDeltas();
+    const Cage& cage = *cages.firstCageOfLayer(poseLayer);
+    const PoseDirection* const direction = document_.part<PoseDirectionState>().find(poseLayer);
+    keyframe.deltas = tilted(session_.engine.bindings(), cage, cage.controlDeltas(), direction ? -direction->roll : 0);
     keyframe.overrides.clear();
     keyframe.appearance = {};
-    session_.liveRig.pushEditNow();  // what the bound layers are compared with
     for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer)) {
         const LayerLookValues look = lookOfLayer(document_, child);
         if (look.opacity) keyframe.appearance.opacity.set(child, *look.opacity);
@@ -338,6 +357,46 @@ QString PoseEyeController::nextEyeName(int layer) const {
     return poseMessages().eyeNumber(qint64(document_.part<EyeKeyframeStore>().keyframesOf(layer).size()) + 1);
 }
 
+/// The eyes as they are without what the layer rides on: the rig adds that again.
+std::vector<QPointF> PoseEyeController::captureEyes(int layer) {
+    session_.liveRig.pushEditNow();
+    std::vector<QPointF> shape = *shapeOf(document_, layer);
+    auto& registry = document_.part<PoseLayerRegistry>();
+    const std::vector<QPointF>* const departure = registry.residualOf(layer);
+    if (!departure || departure->size() != shape.size()) return shape;
+
+    // What was sculpted on a turned head becomes the layer's own. The head turns and bends that, too, so that it takes a
+    // few steps to find what looks the same.
+    constexpr int kSteps = 10;
+    constexpr double kNearEnough = 0.01;  // pixels
+    const std::vector<QPointF> shown = document_.part<MeshStore>().firstCageOfLayer(layer)->controlDeltas();
+    std::vector<QPointF> missing = *departure;
+    registry.markChanged(layer);
+    double farthest = std::numeric_limits<double>::infinity();
+    for (int step = 0; step < kSteps; ++step) {
+        double away = 0;
+        for (const QPointF offset : missing) away = std::max(away, distance(offset, {}));
+        if (away < kNearEnough || away > 0.9 * farthest) break;
+        farthest = away;
+        for (std::size_t i = 0; i < shape.size(); ++i) shape[i] += missing[i];
+        document_.part<AuthoredOffsets>().set(layer, shape);
+        session_.liveRig.pushEditNow();
+        const auto ridden = session_.liveRig.childComposition(layer, true);
+        if (!ridden || ridden->size() != shape.size()) break;
+        for (std::size_t i = 0; i < shape.size(); ++i) missing[i] = shown[i] - (*ridden)[i];
+    }
+    return shape;
+}
+
+/// Tells how much of the layer's shape, which is that of the keyframe, is the gaze.
+void PoseEyeController::lookAs(int layer, const EyeKeyframe& keyframe) {
+    const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(layer);
+    std::vector<QPointF> shift = keyframe.deltas;
+    const std::vector<QPointF> ahead = eyeShape(session_.engine.bindings(), keyframes, int(shift.size()), {});
+    for (std::size_t i = 0; i < ahead.size(); ++i) shift[i] -= ahead[i];
+    document_.part<EyeQueries>().setGaze(layer, {{keyframe.head, keyframe.gaze}, std::move(shift)});
+}
+
 bool PoseEyeController::addEyeKeyframe(int layer, QPointF gaze, QPointF head, std::optional<QString> name,
                                        double roll) {
     auto& keyframes = document_.part<EyeKeyframeStore>();
@@ -347,11 +406,12 @@ bool PoseEyeController::addEyeKeyframe(int layer, QPointF gaze, QPointF head, st
                                .head = head,
                                .roll = roll,
                                .gaze = gaze,
-                               .deltas = cage->controlDeltas()};
+                               .deltas = captureEyes(layer)};
     runUndoableListEdit([&] {
         keyframes.add(layer, keyframe);
         return true;
     });
+    lookAs(layer, keyframe);
     selectEyeKeyframe(keyframe.id);
     return true;
 }
@@ -364,14 +424,17 @@ bool PoseEyeController::updateEyeKeyframe(int layer, QPointF gaze, QPointF head,
         return other.id != *selectedEyeKeyframe_ && isNear(other, head, gaze);
     });
     if (isCrowded) return false;
-    return runUndoableListEdit([&] {
+    const std::vector<QPointF> deltas = captureEyes(layer);
+    runUndoableListEdit([&] {
         return keyframes.update(layer, *selectedEyeKeyframe_, [&](EyeKeyframe& keyframe) {
             keyframe.head = head;
             keyframe.roll = roll;
             keyframe.gaze = gaze;
-            keyframe.deltas = cage->controlDeltas();
+            keyframe.deltas = deltas;
         });
     });
+    lookAs(layer, *keyframes.findById(layer, *selectedEyeKeyframe_));
+    return true;
 }
 
 bool PoseEyeController::mirrorEyeKeyframe(int layer) {

@@ -47,7 +47,7 @@ public:
     // ---- Turning the rig ----
 
     /// Refused for a layer without a keyframe that fits its cage.
-    bool driveHeadDirection(int poseLayer, QPointF head);
+    bool driveHeadDirection(int poseLayer, QPointF head, double roll);
     /// For all layers with eye keyframes.
     void setHeadAndGaze(QPointF head, QPointF gaze);
     /// Turns the head to the front; the gaze stays.
@@ -96,6 +96,8 @@ private:
     bool editPoses(int poseLayer, const std::function<bool()>& edit);
     bool setDirection(int poseLayer, PoseDirection direction);
     void capture(int poseLayer, PoseKeyframe& keyframe);
+    std::vector<QPointF> captureEyes(int layer);
+    void lookAs(int layer, const EyeKeyframe& keyframe);
     void forgetDepartures(int poseLayer);
     bool appendMirrored(int poseLayer, int index);
     void selectEyeKeyframe(std::optional<QString> keyframeId);

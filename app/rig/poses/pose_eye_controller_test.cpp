@@ -1,5 +1,8 @@
 #include "app/rig/poses/pose_eye_controller.h"
 
+#include <numbers>
+
+#include <QLineF>
 #include <gmock/gmock.h>
 
 #include "app/engine/context/editing_session_testing.h"
@@ -85,8 +88,13 @@ TEST(PoseEyeController, PutsKeyframesOntoTheCageUnlessItIsAnother) {
     rig.shape(kHead, {});
     rig.document.part<PoseLayerRegistry>().setResidual(kFace, Points(4, {1, 1}));
     EXPECT_TRUE(rig.controller.applyPoseKeyframe(kHead, 0).applied);
-    EXPECT_EQ(rig.firstDelta(kHead), QPointF(5, 2));
+    const double c = std::cos(std::numbers::pi / 6), s = std::sin(std::numbers::pi / 6);
+    const QPointF corner(-45, -48);  // from the middle of the cage
+    const QPointF tilted(50 + c * corner.x() - s * corner.y(), 50 + s * corner.x() + c * corner.y());
+    EXPECT_LT(QLineF(rig.firstDelta(kHead), tilted).length(), 1e-3);
     EXPECT_EQ(rig.document.part<PoseDirectionState>().find(kHead)->roll, 30);
+    rig.controller.updatePoseKeyframe(kHead, {0.5, 0}, 30);
+    EXPECT_LT(QLineF(rig.poses.keyframesOf(kHead)[0].deltas[0], {5, 2}).length(), 1e-3) << "the tilt is not in it";
     EXPECT_NEAR(rig.context.part<ManualHeadPose>().angles().yaw, kDirectionRadians / 2, 1e-12);
     EXPECT_FALSE(rig.document.part<PoseLayerRegistry>().residualOf(kFace));
 
@@ -96,7 +104,7 @@ TEST(PoseEyeController, PutsKeyframesOntoTheCageUnlessItIsAnother) {
     ASSERT_TRUE(status.mismatch);
     EXPECT_EQ(status.mismatch->keyframePoints, 4);
     EXPECT_EQ(status.mismatch->cagePoints, 3);
-    EXPECT_FALSE(rig.controller.driveHeadDirection(kHead, {0.1, 0}));
+    EXPECT_FALSE(rig.controller.driveHeadDirection(kHead, {0.1, 0}, 0));
 }
 
 TEST(PoseEyeController, KeysEyesForHeadAndGaze) {
@@ -143,6 +151,8 @@ TEST(PoseEyeController, RelaxesInOneUndoStepUntilSomethingElseIsEdited) {
 
     rig.commands.undo();
     EXPECT_EQ(rig.firstDelta(kHead), QPointF(6, 0));
+    EXPECT_NEAR(rig.document.part<PoseDirectionState>().find(kHead)->direction.x(), 0.3, 1e-12)
+        << "what the direction corrects comes back, too";
     EXPECT_EQ(rig.controller.relax.amount(), 0);
     rig.controller.relax.begin();
     rig.controller.relax.set(0.5);

@@ -8,7 +8,6 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
-#include "app/rig/relax/layer_shapes.h"
 
 namespace quillo {
 
@@ -22,24 +21,18 @@ RelaxSlider::RelaxSlider(EditorContext& session, std::function<std::vector<int>(
 }
 
 void RelaxSlider::begin() {
-    OrderedMap<int, Layer> layers;
     beforeDrag_.clear();
-    for (const int id : layers_()) {
-        std::optional<std::vector<QPointF>> shape = ownShapeOf(session_.document, id);
-        if (!shape) continue;
-        const PoseDirection* const direction = session_.document.part<PoseDirectionState>().find(id);
-        beforeDrag_.set(id, *shape);
-        layers.set(id, {std::move(*shape), direction ? std::optional(*direction) : std::nullopt});
-    }
-    if (continues(layers)) return;
-    start_ = std::move(layers);
+    for (const int id : layers_())
+        if (std::optional<LayerStance> stance = stanceOf(session_.document, id)) beforeDrag_.set(id, std::move(*stance));
+    if (continues(beforeDrag_)) return;
+    start_ = beforeDrag_;
     amount_ = 0;
 }
 
 /// Whether these are the layers, and the cages, of the drag before.
-bool RelaxSlider::continues(const OrderedMap<int, Layer>& layers) const {
+bool RelaxSlider::continues(const LayerStances& layers) const {
     return !start_.empty() && std::all_of(layers.begin(), layers.end(), [&](const auto& entry) {
-        const Layer* const begun = start_.get(entry.first);
+        const LayerStance* const begun = start_.get(entry.first);
         return begun && begun->shape.size() == entry.second.shape.size();
     });
 }
@@ -49,12 +42,11 @@ void RelaxSlider::set(double amount) {
     const QScopedValueRollback moving(isMoving_, true);
     amount_ = std::clamp(amount, 0.0, 1.0);
     const double kept = 1 - amount_;
-    for (const auto& [id, layer] : start_) {
-        if (const auto& turn = layer.direction)
-            session_.document.part<PoseDirectionState>().set(id, {turn->direction * kept, turn->roll * kept});
-        std::vector<QPointF> shape = layer.shape;
-        for (QPointF& delta : shape) delta *= kept;
-        setOwnShape(session_.document, id, std::move(shape));
+    for (const auto& [id, begun] : start_) {
+        LayerStance stance = begun;
+        if (auto& turn = stance.direction) *turn = {turn->direction * kept, turn->roll * kept};
+        for (QPointF& delta : stance.shape) delta *= kept;
+        setStance(session_.document, id, std::move(stance));
     }
     session_.liveRig.pushEditNow();
     notifyListeners();
@@ -62,7 +54,7 @@ void RelaxSlider::set(double amount) {
 
 void RelaxSlider::end() {
     const QScopedValueRollback moving(isMoving_, true);
-    recordCageDeltasEdit(session_.document, session_.commands, std::exchange(beforeDrag_, {}));
+    recordStances(session_.document, session_.commands, std::exchange(beforeDrag_, {}));
     notifyListeners();
 }
 

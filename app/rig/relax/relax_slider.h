@@ -1,12 +1,10 @@
 #pragma once
 
 #include <functional>
-#include <optional>
 #include <vector>
 
 #include "app/base/change_notifier.h"
-#include "app/document/commands/document_command.h"
-#include "app/rig/model/live/pose_direction_state.h"
+#include "app/rig/relax/layer_shapes.h"
 
 namespace quillo {
 
@@ -29,18 +27,14 @@ public:
     void reset();
 
 private:
-    struct Layer {
-        std::vector<QPointF> shape{};
-        std::optional<PoseDirection> direction{};  // of a pose layer that was turned
-    };
-    bool continues(const OrderedMap<int, Layer>& layers) const;
+    bool continues(const LayerStances& layers) const;
     void onEdit();
 
     EditorContext& session_;
     const std::function<std::vector<int>()> layers_;
-    OrderedMap<int, Layer> start_;
+    LayerStances start_;
     double amount_ = 0;
-    CageShifts beforeDrag_;
+    LayerStances beforeDrag_;
     bool isMoving_ = false;  // what changes now is the slider's doing
     ListenerScope listeners_;
 };

@@ -8,7 +8,7 @@
 #include "app/engine/context/live_rig_port.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
@@ -50,8 +50,12 @@ void ChildLayerEdits::followFirst(int layer, const std::vector<QPointF>& shift, 
     const auto& cages = document_.part<MeshStore>();
     const OrderedSet<int>& parents = document_.part<PoseBindings>().linkedIds(layer);
     if (std::all_of(parents.begin(), parents.end(), [&](int parent) { return cages.isLayerAtRest(parent); })) {
-        edit.shapedLayers.insert(layer);
-        return addToShape(layer, shift);
+        const std::vector<QPointF> before = *ownShapeOf(document_, layer);
+        std::vector<QPointF> after = before;
+        for (std::size_t i = 0; i < std::min(shift.size(), after.size()); ++i) after[i] += shift[i];
+        keepOwnShape(document_, layer, after);
+        edit.shapes.set(layer, {before, std::move(after)});
+        return;
     }
     const std::optional<std::vector<QPointF>> ridden = liveRig_.childComposition(layer, true);
     const std::vector<QPointF>* const deltas = cages.firstCageDeltasOfLayer(layer);
@@ -62,17 +66,14 @@ void ChildLayerEdits::followFirst(int layer, const std::vector<QPointF>& shift, 
 }
 
 void ChildLayerEdits::followAgain(int layer, const std::vector<QPointF>& shift, const Edit& edit) {
-    if (edit.shapedLayers.contains(layer)) return addToShape(layer, shift);
+    if (const Edit::OwnShape* shape = edit.shapes.get(layer))
+        return keepOwnShape(document_, layer, edit.isApplied ? shape->before : shape->after);
     const std::vector<QPointF>* const present = document_.part<PoseLayerRegistry>().residualOf(layer);
     if (!present && edit.isApplied) return;  // another pose has taken it back already
     std::vector<QPointF> residual = present ? *present : std::vector<QPointF>();
     residual.resize(shift.size());
     for (std::size_t i = 0; i < shift.size(); ++i) residual[i] += shift[i];
     setDeparture(layer, std::move(residual));
-}
-
-void ChildLayerEdits::addToShape(int layer, const std::vector<QPointF>& shift) {
-    document_.part<AuthoredOffsets>().add(layer, shift, shift.size());
 }
 
 void ChildLayerEdits::setDeparture(int layer, std::vector<QPointF> residual) {

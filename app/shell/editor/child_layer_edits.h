@@ -4,7 +4,7 @@
 
 #include <QPointF>
 
-#include "app/base/ordered_set.h"
+#include "app/base/ordered_map.h"
 #include "app/base/subscription.h"
 
 namespace quillo {
@@ -29,12 +29,14 @@ private:
     /// Undo takes an edit back from where it went, wherever the head is turned by then.
     struct Edit {
         bool isApplied = false;
-        OrderedSet<int> shapedLayers{};  // took it into their own shape
+        struct OwnShape {
+            std::vector<QPointF> before, after;
+        };
+        OrderedMap<int, OwnShape> shapes{};  // of layers that took it into their own
     };
 
     void followFirst(int layer, const std::vector<QPointF>& shift, Edit& edit);
     void followAgain(int layer, const std::vector<QPointF>& shift, const Edit& edit);
-    void addToShape(int layer, const std::vector<QPointF>& shift);
     void setDeparture(int layer, std::vector<QPointF> residual);
     void forgetDropped();
 

@@ -5,6 +5,7 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
+#include "app/animation/commands/move_layers_command.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/project/document_file_state.h"
 #include "app/engine/bindings/engine_values.h"
@@ -12,10 +13,16 @@
 #include "app/engine/session/live_model_session.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/commands/cage_commands.h"
+#include "app/rig/commands/layer_removal.h"
+#include "app/rig/commands/pose_binding_commands.h"
+#include "app/rig/expressions/capture_expression.h"
+#include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/pose_direction_state.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/rig/poses/pose_eye_controller.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
 #include "app/settings/database/preferences_store.h"
@@ -125,6 +132,23 @@ struct RiddenEye : OpenEditor {
         for (int i = 0; i < 3; ++i) editor.rig().frame(0.016);
     }
     QPointF eyeDelta() { return cageOf(eye).controlDeltas()[0]; }
+    /// How far the middle of the eye's cage is from where it was drawn.
+    QPointF eyeShift() {
+        const LiveMeshRecord& mesh = *document.meshes.of(eye);
+        const auto& rest = mesh.restVertices();
+        std::size_t middle = 0;
+        const auto away = [&](std::size_t i) { return std::hypot(rest[i] - 5, rest[i + 1] - 5); };
+        for (std::size_t i = 0; i < rest.size(); i += 2)
+            if (away(i) < away(middle)) middle = i;
+        return {mesh.vertices()[middle] - rest[middle], mesh.vertices()[middle + 1] - rest[middle + 1]};
+    }
+    /// Another model may be on its way.
+    void expectEyeAt(QPointF shift) {
+        EXPECT_TRUE(waitFor([&] {
+            show();
+            return QLineF(eyeShift(), shift).length() < 0.1;
+        })) << eyeShift().x() << ", " << eyeShift().y() << " for " << shift.x() << ", " << shift.y();
+    }
 
     const int eye = idOf("eye");
     int pose = -1;
@@ -309,6 +333,84 @@ TEST(EditorController, KeepsEditsOfLayersThatRideOnOthers) {
     expectNear(studio.eyeDelta(), {0, 6});
     studio.move(studio.pose, {});
     expectNear(studio.eyeDelta(), {0, 0});
+}
+
+TEST(EditorController, LayersThatAreLetGoWhileTheHeadIsTurnedKeepTheirOwnShape) {
+    RiddenEye studio;
+    CommandStack& commands = studio.editor.context().commands;
+    studio.edit(studio.eye, {4, 0});
+    studio.editor.context().part<PoseEyeController>().addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0);
+    studio.move(studio.pose, {0, 6});
+    studio.expectEyeAt({4, 6});
+    const auto unbind = [&] {
+        return std::make_unique<UnbindChildCommand>(studio.document, studio.eye, studio.pose);
+    };
+    const auto remove = [&] {
+        return std::make_unique<DeleteLayerCommand>(studio.document, studio.editor.context().pixels, studio.pose);
+    };
+    for (const std::function<std::unique_ptr<DocumentCommand>()>& letGo :
+         {std::function<std::unique_ptr<DocumentCommand>()>(unbind), {remove}}) {
+        commands.push(letGo());
+        studio.expectEyeAt({4, 0});
+        commands.undo();
+        studio.expectEyeAt({4, 6});
+        commands.redo();
+        studio.expectEyeAt({4, 0});
+        commands.undo();
+        studio.expectEyeAt({4, 6});
+    }
+    studio.move(studio.pose, {});
+    studio.expectEyeAt({4, 0});
+}
+
+TEST(EditorController, AMovedLayerTakesItsShapeAlong) {
+    RiddenEye studio;
+    studio.move(studio.pose, {0, 6});
+    auto& offset = studio.document.layers.looks().offsetOf(studio.eye);
+    offset.set({5, 0});  // a drag
+    studio.show();
+    expectNear(studio.eyeShift(), {0, 6});
+    offset.set({});
+    studio.editor.context().commands.push(std::make_unique<MoveLayersCommand>(
+        studio.document, OrderedMap<int, MoveLayersCommand::Move>{{studio.eye, {.before = {}, .after = {5, 0}}}}));
+    studio.expectEyeAt({0, 6});
+    studio.move(studio.pose, {});
+    studio.expectEyeAt({0, 0});
+}
+
+TEST(EditorController, EyesKeepGazeTurnOfTheHeadAndWhatIsSculptedApart) {
+    RiddenEye studio;
+    auto& poses = studio.editor.context().part<PoseEyeController>();
+    const auto look = [&](double x) { poses.setHeadAndGaze({}, {x, 0}); };
+    const auto captured = [&] {
+        ExpressionKeyframe face;
+        captureRig(studio.document, face);
+        const std::vector<QPointF>* const deltas = face.deltas.get(studio.eye);
+        return deltas ? deltas->front() : QPointF();
+    };
+    poses.addEyeKeyframe(studio.eye, {0, 0}, {}, std::nullopt, 0);
+    studio.move(studio.pose, {0, 6});
+    studio.edit(studio.eye, {8, 0});
+    poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
+    expectNear(captured(), {0, 0});
+    studio.expectEyeAt({8, 6});
+    look(0.5);
+    studio.expectEyeAt({4, 6});
+    studio.move(studio.pose, {});
+    studio.expectEyeAt({4, 0});
+
+    studio.edit(studio.eye, {0, 3});  // begins at what is shown
+    studio.expectEyeAt({4, 3});
+    expectNear(captured(), {0, 3});
+    {
+        const SessionRestorer atRest = studio.editor.putAtRest();
+        expectNear(studio.eyeShift(), {0, 3});
+    }
+    studio.expectEyeAt({4, 3});
+    look(1);
+    studio.expectEyeAt({8, 0});
+    poses.applyEyeKeyframe(studio.eye, studio.document.part<EyeKeyframeStore>().keyframesOf(studio.eye)[0].id);
+    studio.expectEyeAt({0, 0});
 }
 
 TEST(EditorController, LiesAtRestWhileItIsSaved) {

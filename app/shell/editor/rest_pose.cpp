@@ -4,6 +4,7 @@
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 
@@ -53,7 +54,15 @@ void RestPose::lookAhead() {
     for (const int layer : keyframes.eyeKeyframeLayerIds()) {
         const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
         if (!cage || !anyFits(keyframes.keyframesOf(layer), cage->pointCount())) continue;
-        if (const EyeQuery* query = queries.find(layer)) eyeLayers_.push_back({layer, *query});
+        const EyeQuery* const query = queries.find(layer);
+        const EyeGaze* const gaze = queries.gazeOf(layer);
+        if (gaze && !gaze->isFollowed) {  // its keyframes would take the artist's work back
+            eyeLayers_.push_back({.id = layer, .gaze = *gaze, .shape = *shapeOf(document_, layer)});
+            setShape(document_, layer, *ownShapeOf(document_, layer));
+            queries.setGaze(layer, {.query = gaze->query});
+            continue;
+        }
+        if (query) eyeLayers_.push_back({.id = layer, .query = *query});
         queries.set(layer, {});
     }
 }
@@ -76,8 +85,16 @@ void RestPose::restore(const OrderedSet<int>& editedLayers) const {
         }
         if (child.residual) registry.setResidual(child.id, *child.residual);
     }
-    for (const EyeLayer& layer : eyeLayers_)
-        if (!editedLayers.contains(layer.id)) document_.part<EyeQueries>().set(layer.id, layer.query);
+    auto& queries = document_.part<EyeQueries>();
+    for (const EyeLayer& layer : eyeLayers_) {
+        if (editedLayers.contains(layer.id)) continue;
+        if (layer.query) {
+            queries.set(layer.id, *layer.query);
+        } else {
+            queries.setGaze(layer.id, layer.gaze);
+            setShape(document_, layer.id, layer.shape);
+        }
+    }
 }
 
 }  // namespace quillo

@@ -39,7 +39,9 @@ private:
     };
     struct EyeLayer {
         int id = 0;
-        EyeQuery query{};
+        std::optional<EyeQuery> query{};
+        EyeGaze gaze{};                // of a layer that the artist has shaped since,
+        std::vector<QPointF> shape{};  // and how; else empty
     };
 
     void rest(int poseLayer);

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "app/animation/commands/joint_commands.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
@@ -200,45 +199,31 @@ void JointChainTool::startTurn(const JointHit& hit, QPointF point) {
     const JointRig& rig = *rigs().rig(hit.rigId);
     const RigJoint& joint = *rig.joint(hit.joint);
     if (!joint.parent || !rig.joint(*joint.parent)) return;
-    Turn turn{hit.rigId, hit.joint, angleTo(rig.jointPosition(*joint.parent), point), joint.angle};
-    const auto& cages = context_.document.part<MeshStore>();
-    for (const auto& [id, refs] : rig.bindings)
-        for (const JointCageRef& ref : refs)
-            if (const Cage* cage = cages.cageById(ref.cage))
-                turn.deltas.set(cage->layerId(), *cages.firstCageDeltasOfLayer(cage->layerId()));
-    turn_ = std::move(turn);
+    turn_ = Turn{JointTurn(context_.document, rig, hit.joint), angleTo(rig.jointPosition(*joint.parent), point)};
     edit().begin(
         [this] {
-            const Turn turn = *std::exchange(turn_, std::nullopt);
-            const JointRig* const rig = rigs().rig(turn.rigId);
-            const RigJoint* const joint = rig ? rig->joint(turn.joint) : nullptr;
-            if (joint && joint->angle != turn.before)
-                push(std::make_unique<RotateJointCommand>(
-                    context_.document,
-                    RotateJointCommand::Turn{turn.rigId, turn.joint, turn.before, joint->angle, turn.deltas}));
+            const JointTurn before = std::exchange(turn_, std::nullopt)->before;
+            const JointRig* const rig = rigs().rig(before.rigId);
+            const RigJoint* const joint = rig ? rig->joint(before.joint) : nullptr;
+            if (joint && joint->angle != before.angle)
+                push(std::make_unique<RotateJointCommand>(context_.document, before, joint->angle));
         },
         [this] {
-            setAngle(turn_->before);
-            auto& cages = context_.document.part<MeshStore>();
-            for (const auto& [layer, deltas] : turn_->deltas)
-                if (const Cage* cage = cages.firstCageOfLayer(layer)) cages.setCageDeltas(cage->id(), deltas);
+            setAngle(turn_->before.angle);
             turn_.reset();
-            context_.liveRig.pushEditNow();
         });
 }
 
 void JointChainTool::turnTo(QPointF point) {
-    const JointRig* const rig = rigs().rig(turn_->rigId);
-    const RigJoint* const joint = rig ? rig->joint(turn_->joint) : nullptr;
+    const JointRig* const rig = rigs().rig(turn_->before.rigId);
+    const RigJoint* const joint = rig ? rig->joint(turn_->before.joint) : nullptr;
     if (!joint || !joint->parent) return;
-    setAngle(turn_->before + angleTo(rig->jointPosition(*joint->parent), point) - turn_->pressedAt);
+    setAngle(turn_->before.angle + angleTo(rig->jointPosition(*joint->parent), point) - turn_->pressedAt);
 }
 
 void JointChainTool::setAngle(double angle) {
-    const JointRig* const rig = rigs().rig(turn_->rigId);
-    if (!rig) return;
-    rigs().put(rig->withJointAngle(turn_->joint, angle));
-    if (!applyJointPoseToCages(context_.document, *rigs().rig(turn_->rigId)).empty()) context_.liveRig.pushEditNow();
+    turnJoint(context_.document, turn_->before, angle);
+    context_.liveRig.pushEditNow();
 }
 
 // ---- Drags ----

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "app/animation/commands/joint_commands.h"
 #include "app/animation/model/joint_rig_store.h"
 #include "app/base/subscription.h"
 #include "app/document/commands/document_command.h"
@@ -42,11 +43,8 @@ private:
         int joint = 0;
     };
     struct Turn {
-        QString rigId;
-        int joint = 0;
+        JointTurn before;
         double pressedAt = 0;  // angle of the pointer about the joint's parent, radians
-        double before = 0;     // the joint's own
-        CageShifts deltas{};   // of the cages that go along
     };
 
     JointRigStore& rigs() const;

@@ -50,12 +50,6 @@ JointEdit replace(DocumentState& document, const QString& id, ReplaceJointRigCom
     return std::make_unique<ReplaceJointRigCommand>(document, id, std::move(before), std::move(after), std::move(rest));
 }
 
-/// Where a joint lies at rest when it stands at `place` on a chain that may be turned.
-QPointF restOf(const JointRig& rig, int parent, QPointF place) {
-    const QPointF away = place - rig.jointPosition(parent);
-    return rig.joint(parent)->rest + rotateVector(away, -rig.accumulatedAngle(parent));
-}
-
 }  // namespace
 
 JointEdit newJointRig(DocumentState& document, int layer, QPointF place) {
@@ -70,7 +64,7 @@ JointEdit addJoint(DocumentState& document, const QString& rigId, int parent, QP
     if (!before || !before->joint(parent)) return nullptr;
     JointRig rig = *before;
     const int id = rig.nextJointId++;
-    rig.joints.emplace(id, RigJoint{.id = id, .parent = parent, .rest = restOf(*before, parent, place)});
+    rig.joints.emplace(id, RigJoint{.id = id, .parent = parent, .rest = before->restOf(parent, place)});
     return replace(document, rigId, {*before, parent}, {std::move(rig), id});
 }
 
@@ -82,11 +76,10 @@ JointEdit bindToJoints(DocumentState& document, const QString& rigId, std::span<
     JointRigStore::RestPositions rest;
     bool isNew = false;
     for (const int id : joints) {
-        const RigJoint* const joint = before->joint(id);
-        if (!joint) continue;
+        if (!before->joint(id)) continue;
         for (const auto& [ref, place] : points) {
             isNew |= rig.bindings[id].insert(ref).second;
-            rest.emplace(ref, joint->rest + rotateVector(place - before->jointPosition(id), -before->accumulatedAngle(id)));
+            rest.emplace(ref, before->restOf(id, place));
         }
     }
     if (!isNew) {

@@ -203,6 +203,23 @@ TEST_F(KernelDrive, BringsBackThePoseOfASample) {
     EXPECT_EQ(samples, 0);
 }
 
+TEST_F(KernelDrive, LeavesTheEyesTheirGaze) {
+    data.eyeSets[0].keyframes[0].deltas = shift(0, 3);  // how they are drawn counts once
+    data.eyeSets[0].keyframes[1].deltas = shift(8, 3);
+    const LoadedRig rig(data);
+    const float given[] = {0, 1, 0, 1}, features[] = {0, 1};
+    Core_SetHeadDirection(rig, 0, 0, 0);
+    for (const float gaze : {1.0f, 0.5f, 0.0f}) {
+        Core_SetGaze(rig, gaze, 0);
+        ASSERT_EQ(Core_PushKernelWeights(rig, schema, features, 2, given, 2, 2), kCoreOk);
+        Core_Update(rig, 0);
+        EXPECT_THAT(rig.shift(kFace), ElementsAre(8 * gaze, -2));
+    }
+    Core_SetGaze(rig, 1, 0);  // between two tracked faces
+    Core_Update(rig, 0);
+    EXPECT_THAT(rig.shift(kFace), ElementsAre(8, -2));
+}
+
 // With transitions a look stays until another expression has come far enough to change it; clip targets wait for a
 // threshold of their own.
 TEST_F(KernelDrive, LooksSwitchAsTheFitSays) {

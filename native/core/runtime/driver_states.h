@@ -39,6 +39,7 @@ struct EyePoseState {
     float headY = 0;
     float gazeX = 0;
     float gazeY = 0;
+    PointList gaze;  // what the directions make of the cage, less what it is for head and eyes straight ahead
 };
 
 // What a clip does to one layer.

@@ -61,9 +61,11 @@ ChildBatch::ChildBatch(std::span<ChildPlan> all) : children(all) {
     for (const ChildPlan& child : children) {
         const LayerState& layer = *child.layer;
         childIds.push_back(layer.record->id);
+        childPlacements.insert(childPlacements.end(), layer.placement.begin(), layer.placement.end());
         for (LayerState* const parent : child.parents) {
             parentIds.push_back(parent->record->id);
             parents.push_back(parent);
+            parentPlacements.insert(parentPlacements.end(), parent->placement.begin(), parent->placement.end());
         }
         parentOffsets.push_back(static_cast<std::int32_t>(parentIds.size()));
         cageOffsets.push_back(cageOffsets.back() + (layer.basis ? 2 * layer.nodeCount() : 0));
@@ -76,20 +78,8 @@ ChildBatch::ChildBatch(std::span<ChildPlan> all) : children(all) {
     force.resize(children.size());
     status.resize(children.size());
     stats.resize(children.size());
-    childPlacements.resize(6 * children.size());
-    parentPlacements.resize(6 * parentIds.size());
     cages.resize(cageOffsets.back() + 1);  // never without data
     vertices.resize(vertexOffsets.back() + 1);
-}
-
-void ChildBatch::readPlacements() {
-    float* toChild = childPlacements.data();
-    float* toParent = parentPlacements.data();
-    for (const ChildPlan& child : children) {
-        toChild = std::copy(child.layer->placement.begin(), child.layer->placement.end(), toChild);
-        for (const LayerState* parent : child.parents)
-            toParent = std::copy(parent->placement.begin(), parent->placement.end(), toParent);
-    }
 }
 
 TransportStage ChildBatch::stage() {

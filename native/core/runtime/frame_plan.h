@@ -54,14 +54,13 @@ struct ChildPlan {
 struct ChildBatch {
     explicit ChildBatch(std::span<ChildPlan> all);
 
-    // Where everything is in this frame.
-    void readPlacements();
     TransportStage stage();
 
     std::span<ChildPlan> children;
     std::vector<LayerState*> parents;  // of all children, each once
 
     std::vector<std::int32_t> childIds, parentOffsets, parentIds, cageOffsets, vertexOffsets, tokens, force, status;
+    // As the file binds children to parents. A layer that is moved since takes along how it is carried.
     std::vector<float> childPlacements, parentPlacements;
     std::vector<float> cages, vertices;
     std::vector<FfdFitStats> stats;

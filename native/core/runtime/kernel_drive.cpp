@@ -1,6 +1,7 @@
 // A tracked face moves the rig: it is kept when it fits the file's kernel fit, and the next frame predicts cage
 // deltas and looks from it.
 #include <cmath>
+#include <utility>
 
 #include "native/core/engine/live_engine.h"
 #include "native/core/runtime/list_data.h"
@@ -114,13 +115,30 @@ void RuntimeModel::predictKernelDeltas() {
                                 countOf(kernelFeatures_), deltas, size);
     if (written != size) return;
 
-    kernelRan_ = true;
+    kernelRan_ = trainedEyesWait_ = true;
     std::size_t offset = 0;
     for (const KernelLayoutEntry& entry : data_.kernel.layout) {
         const LayerState* const layer = findLayer(entry.layer);
         if (layer && layer->nodeCount() > 0 && std::uint32_t(layer->nodeCount()) == entry.floatCount / 2)
             engine_->mixer.setContributor(kKernelContributor, entry.layer, kernelOutput_.data() + offset,
                                           layer->nodeCount(), 1, nullptr, 0, true);
+        offset += entry.floatCount;
+    }
+}
+
+// What a tracked face makes of a cage takes the place of its eye keyframes. The gaze comes on top, or the eyes would
+// stare.
+void RuntimeModel::turnTrainedEyes() {
+    if (!kernelRan_ || !std::exchange(trainedEyesWait_, false)) return;
+    std::size_t offset = 0;
+    for (const KernelLayoutEntry& entry : data_.kernel.layout) {
+        for (const EyePoseState& eyes : eyePoseStates_) {
+            if (eyes.layer != entry.layer || eyes.gaze.size() != entry.floatCount || !hasGaze(eyes)) continue;
+            scratchDeltas_ = eyes.gaze;
+            for (std::size_t i = 0; i < scratchDeltas_.size(); ++i) scratchDeltas_[i] += kernelOutput_[offset + i];
+            engine_->mixer.setContributor(kKernelContributor, entry.layer, scratchDeltas_.data(),
+                                          static_cast<std::int32_t>(entry.floatCount / 2), 1, nullptr, 0, true);
+        }
         offset += entry.floatCount;
     }
 }

@@ -197,6 +197,7 @@ private:
     void predictKernel();
     void applyHeadPoses();
     void applyEyePoses();
+    void turnTrainedEyes();
     void updatePoseContexts();
     void mixLayers();
     void evaluateOwn();
@@ -228,6 +229,8 @@ private:
     void endClip(std::int32_t index);
     void askEyePoses();
     bool blendHeadPose(const PoseState& pose, const LayerState& layer);
+    bool hasGaze(const EyePoseState& eyes) const;
+    bool blendEyePose(const EyePoseState& eyes, float headX, float headY, float gazeX, float gazeY);
     void setBaseline(LayerState& layer, std::span<const float> deltas);
     void updateAppearance(LayerState& layer);
     void mixLayer(LayerState& layer);
@@ -279,6 +282,7 @@ private:
     std::vector<float> kernelWeights_;  // as pushed, regions x samples
     bool kernelRan_ = false;            // kernelOutput_ holds a prediction
     std::vector<float> kernelOutput_;   // deltas of the fit's layers one after another
+    bool trainedEyesWait_ = false;      // for turnTrainedEyes(): the prediction or the gaze is new
     std::vector<float> kernelLastWeights_;
     AppearanceModel appearanceModel_;
     AppearancePrediction kernelPrediction_;

@@ -17,6 +17,7 @@ void RuntimeModel::step(float dt) {
     predictKernel();
     applyHeadPoses();
     applyEyePoses();
+    turnTrainedEyes();
     updatePoseContexts();
     mixLayers();
     evaluateOwn();

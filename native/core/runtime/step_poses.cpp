@@ -48,25 +48,39 @@ bool RuntimeModel::blendHeadPose(const PoseState& pose, const LayerState& layer)
     return true;
 }
 
+bool RuntimeModel::hasGaze(const EyePoseState& eyes) const {
+    return !eyes.disabled && (eyes.ownQuery || headSet_ || gazeSet_);
+}
+
 void RuntimeModel::applyEyePoses() {
     for (EyePoseState& eyes : eyePoseStates_) {
-        if (!eyes.dirty || eyes.disabled || !(eyes.ownQuery || headSet_ || gazeSet_)) continue;
+        if (!eyes.dirty || !hasGaze(eyes)) continue;
         LayerState& layer = *findLayer(eyes.layer);
         if (!layer.cageOverride.empty()) continue;
         eyes.dirty = false;
 
-        const auto count = static_cast<std::int32_t>(eyes.keyframes.size());
-        scratchWeights_.resize(count);
-        const float headX = eyes.ownQuery ? eyes.headX : headX_, headY = eyes.ownQuery ? eyes.headY : headY_;
-        const float gazeX = eyes.ownQuery ? eyes.gazeX : gazeX_, gazeY = eyes.ownQuery ? eyes.gazeY : gazeY_;
-        if (computeEyePoseWeights(eyes.headPoints.data(), eyes.gazePoints.data(), count, headX, headY, gazeX, gazeY,
-                                  scratchWeights_.data()) != count)
-            continue;
-        scratchDeltas_.assign(layer.ownDeltas.size(), 0);
-        for (std::int32_t i = 0; i < count; ++i)
-            if (scratchWeights_[i] != 0) addScaled(eyes.keyframes[i]->deltas, scratchWeights_[i], scratchDeltas_);
+        const bool own = eyes.ownQuery;
+        if (!blendEyePose(eyes, 0, 0, 0, 0)) continue;
+        eyes.gaze.swap(scratchDeltas_);
+        blendEyePose(eyes, own ? eyes.headX : headX_, own ? eyes.headY : headY_, own ? eyes.gazeX : gazeX_,
+                     own ? eyes.gazeY : gazeY_);
+        for (std::size_t i = 0; i < eyes.gaze.size(); ++i) eyes.gaze[i] = scratchDeltas_[i] - eyes.gaze[i];
         setBaseline(layer, scratchDeltas_);
+        trainedEyesWait_ = true;
     }
+}
+
+// Writes the cage to scratchDeltas_.
+bool RuntimeModel::blendEyePose(const EyePoseState& eyes, float headX, float headY, float gazeX, float gazeY) {
+    const auto count = static_cast<std::int32_t>(eyes.keyframes.size());
+    scratchWeights_.resize(count);
+    if (computeEyePoseWeights(eyes.headPoints.data(), eyes.gazePoints.data(), count, headX, headY, gazeX, gazeY,
+                              scratchWeights_.data()) != count)
+        return false;
+    scratchDeltas_.assign(eyes.keyframes.front()->deltas.size(), 0);
+    for (std::int32_t i = 0; i < count; ++i)
+        if (scratchWeights_[i] != 0) addScaled(eyes.keyframes[i]->deltas, scratchWeights_[i], scratchDeltas_);
+    return true;
 }
 
 // Tells each layer that rides on one with head poses how far that one is turned. Of several the one that is

@@ -65,7 +65,6 @@ void RuntimeModel::composeBatch(ChildBatch& batch) {
         if (!pairs.isParentFrame(parent->record->id, parent->rigVerticesVersion)) placeParent(*parent);
     for (const ChildPlan& child : batch.children)
         if (pairs.childExpressionVersion(child.layer->record->id) == 0) placeChild(*child.layer, pairs);
-    batch.readPlacements();
     for (std::size_t i = 0; i < batch.children.size(); ++i) batch.tokens[i] = tokenOf(batch.children[i]);
     const TransportSteps steps{
         .isStale = [&batch](std::int32_t i) { return childMeshIsStale(*batch.children[i].layer); },

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include <QPointF>
 
 #include "app/base/change_notifier.h"
@@ -15,6 +17,13 @@ struct EyeQuery {
     friend bool operator==(const EyeQuery&, const EyeQuery&) = default;
 };
 
+/// How much of an eye layer's shape is its gaze.
+struct EyeGaze {
+    EyeQuery query{};              // that the layer is shaped for
+    std::vector<QPointF> shift{};  // of each cage point from where it is for head and eyes straight ahead; may be empty
+    bool isFollowed = false;       // by the rig: the artist has not shaped the layer since
+};
+
 /// The query of each eye layer; a layer without one follows the rig.
 class EyeQueries : public ChangeNotifier {
 public:
@@ -24,7 +33,13 @@ public:
         queries_.set(layer, query);
         notifyListeners();
     }
+    // What became of it; listeners are not told.
+    const EyeGaze* gazeOf(int layer) const { return gazes_.get(layer); }
+    void setGaze(int layer, EyeGaze gaze) { gazes_.set(layer, std::move(gaze)); }
+    void forgetGaze(int layer) { gazes_.erase(layer); }
+
     void clear() {
+        gazes_.clear();
         if (queries_.empty()) return;
         queries_.clear();
         notifyListeners();
@@ -32,6 +47,7 @@ public:
 
 private:
     OrderedMap<int, EyeQuery> queries_;
+    OrderedMap<int, EyeGaze> gazes_;
 };
 
 }  // namespace quillo

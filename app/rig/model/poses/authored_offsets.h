@@ -1,7 +1,5 @@
 #pragma once
 
-#include <span>
-
 #include "app/rig/model/common/layer_values.h"
 
 namespace quillo {
@@ -14,8 +12,6 @@ public:
     const std::vector<QPointF>* find(int layerId) const { return offsets_.get(layerId); }
 
     void set(int layerId, std::vector<QPointF> offsets) { offsets_.set(layerId, std::move(offsets)); }
-    /// Adds to the offsets of a layer whose cage has that many points.
-    void add(int layerId, std::span<const QPointF> deltas, std::size_t pointCount);
     bool remove(int layerId) { return offsets_.erase(layerId); }
     void retainLayers(const OrderedSet<int>& layerIds) { quillo::retainLayers(offsets_, layerIds); }
     void clear() { offsets_.clear(); }

@@ -3,9 +3,9 @@
 #include "app/base/json_points.h"
 #include "app/base/log.h"
 #include "app/document/model/document_state.h"
-#include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 
@@ -13,17 +13,25 @@ namespace quillo {
 
 bool bindChild(DocumentState& document, int childId, int poseId) {
     auto& bindings = document.part<PoseBindings>();
+    std::optional<std::vector<QPointF>> shape = shapeOf(document, childId);
     if (!bindings.bind(childId, poseId)) return false;
 
     auto& offsets = document.part<AuthoredOffsets>();
     offsets.remove(childId);
-    if (const auto* deltas = document.part<MeshStore>().firstCageDeltasOfLayer(childId)) offsets.set(childId, *deltas);
+    if (shape) offsets.set(childId, std::move(*shape));
 
     if (const auto* unified = layerAs<UnifiedImageLayer>(document.layers.layerNodeById(childId))) {
         const OrderedSet<int> members = unified->memberLayerIds;
         for (const int memberId : members)
-            if (bindings.unbindAll(memberId)) offsets.remove(memberId);
+            if (bindings.unbindAll(memberId)) standInShape(document, memberId);
     }
+    return true;
+}
+
+bool unbindChild(DocumentState& document, int childId, int poseId) {
+    auto& bindings = document.part<PoseBindings>();
+    if (!bindings.unbind(childId, poseId)) return false;
+    if (!bindings.isBound(childId)) standInShape(document, childId);
     return true;
 }
 
@@ -55,7 +63,10 @@ void applyLegacyCorrections(PoseKeyframeStore& keyframes, const Json& list) {
 
 void prunePoseRecords(DocumentState& document, const OrderedSet<int>& layerIds) {
     auto& bindings = document.part<PoseBindings>();
+    const PoseBindings::PosesByChild before = bindings.posesByChild();
     bindings.retainLayers(layerIds);
+    for (const auto& [childId, poses] : before)
+        if (layerIds.contains(childId) && !bindings.isBound(childId)) standInShape(document, childId);
     OrderedSet<int> bound;
     for (const auto& [childId, poses] : bindings.posesByChild()) bound.insert(childId);
     document.part<AuthoredOffsets>().retainLayers(bound);

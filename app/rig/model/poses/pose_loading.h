@@ -16,9 +16,11 @@ namespace quillo {
 class DocumentState;
 class PoseKeyframeStore;
 
-/// Binds a layer to a pose layer and takes its cage as it stands for the artist's part of its shape. The
-/// members of a unified image lose their own bindings to it. False where PoseBindings refuses.
+/// Binds a layer to a pose layer. It keeps its own shape, whatever it rides on already. The members of a unified image
+/// lose their own bindings to it. False where PoseBindings refuses.
 bool bindChild(DocumentState& document, int childId, int poseId);
+/// A layer that rides on nothing any more stands in its own shape. False where it isn't bound to the pose layer.
+bool unbindChild(DocumentState& document, int childId, int poseId);
 
 /// Older projects keep what child layers add to a pose apart from the keyframes. A correction without a
 /// keyframe within 0.05 of its direction is logged and dropped.
@@ -27,7 +29,7 @@ void applyLegacyCorrection(PoseKeyframeStore& keyframes, int poseId, int childId
 /// The whole list as a project holds it. Throws JsonError.
 void applyLegacyCorrections(PoseKeyframeStore& keyframes, const Json& list);
 
-/// Forgets bindings, offsets and keyframes of all other layers.
+/// Forgets bindings, offsets and keyframes of all other layers. What rode on these alone stands in its own shape.
 void prunePoseRecords(DocumentState& document, const OrderedSet<int>& layerIds);
 
 }  // namespace quillo

@@ -85,8 +85,6 @@ TEST_F(PoseLoadingTest, corrections_of_older_projects_go_into_the_keyframes) {
 TEST_F(PoseLoadingTest, offsets_skip_keys_that_are_no_layers) {
     offsets.replaceFromJson(parseJson(R"({"7a":[[1,1]],"12":[[1,2],[3,4]]})"));
     EXPECT_EQ(jsonText(offsets.toJson()), R"({"12":[[1.0,2.0],[3.0,4.0]]})");
-    offsets.add(12, std::vector<QPointF>{{1, 1}}, 3);
-    EXPECT_THAT(*offsets.find(12), ElementsAre(QPointF(2, 3), QPointF(3, 4), QPointF(0, 0)));
 }
 
 TEST_F(PoseLoadingTest, prunes_everything_together) {

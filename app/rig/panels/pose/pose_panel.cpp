@@ -109,7 +109,7 @@ void PosePanel::look(std::optional<double> x, std::optional<double> y) {
 
 void PosePanel::drive(bool headHasMoved) {
     const std::optional<int> layer = poses_.currentPoseLayer();
-    if (headHasMoved && drivesPose_ && layer) poses_.driveHeadDirection(*layer, head());
+    if (headHasMoved && drivesPose_ && layer) poses_.driveHeadDirection(*layer, head(), roll());
     if (drivesEyes_) poses_.setHeadAndGaze(head(), gaze());
 }
 

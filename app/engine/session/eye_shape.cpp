@@ -1,0 +1,31 @@
+#include "app/engine/session/eye_shape.h"
+
+#include "app/engine/bindings/engine_bindings.h"
+#include "app/rig/model/live/eye_queries.h"
+#include "app/rig/model/poses/pose_keyframe.h"
+
+namespace quillo {
+
+std::vector<QPointF> eyeShape(const EngineBindings& engine, const std::vector<EyeKeyframe>& keyframes, int pointCount,
+                              const EyeQuery& query) {
+    std::vector<const EyeKeyframe*> fitting;
+    std::vector<float> heads, gazes;
+    for (const EyeKeyframe& keyframe : keyframes) {
+        if (int(keyframe.deltas.size()) != pointCount) continue;
+        fitting.push_back(&keyframe);
+        heads.insert(heads.end(), {float(keyframe.head.x()), float(keyframe.head.y())});
+        gazes.insert(gazes.end(), {float(keyframe.gaze.x()), float(keyframe.gaze.y())});
+    }
+    std::vector<float> weights(fitting.size());
+    const int count = int(fitting.size());
+    if (count == 0 || engine.Core_EyePoseWeights(heads.data(), gazes.data(), count, float(query.head.x()),
+                                                 float(query.head.y()), float(query.gaze.x()), float(query.gaze.y()),
+                                                 weights.data()) != count)
+        return {};
+    auto shape = std::vector<QPointF>(std::size_t(pointCount));
+    for (std::size_t k = 0; k < fitting.size(); ++k)
+        for (std::size_t i = 0; i < shape.size(); ++i) shape[i] += fitting[k]->deltas[i] * weights[k];
+    return shape;
+}
+
+}  // namespace quillo

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include <QPointF>
+
+namespace quillo {
+
+class DocumentState;
+
+// How the first cage of a layer is shaped, apart from what the layers that it rides on make of it. Of that, the artist's
+// own part is all but the gaze of an eye.
+
+/// None for a layer without a cage.
+std::optional<std::vector<QPointF>> shapeOf(DocumentState& document, int layer);
+std::optional<std::vector<QPointF>> ownShapeOf(DocumentState& document, int layer);
+
+/// The cage goes along. Nothing for a list that doesn't fit it.
+void setShape(DocumentState& document, int layer, std::vector<QPointF> deltas);
+void setOwnShape(DocumentState& document, int layer, std::vector<QPointF> deltas);
+
+/// For a layer that rides on others and whose cage has been moved to its new shape already.
+void keepOwnShape(DocumentState& document, int layer, std::vector<QPointF> deltas);
+/// For a layer whose last binding has gone: nothing else moves its cage any more.
+void standInShape(DocumentState& document, int layer);
+
+}  // namespace quillo

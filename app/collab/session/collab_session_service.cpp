@@ -93,12 +93,17 @@ void CollabSessionService::schedulePoll() {
 
 /// Nothing of the earlier user stays.
 void CollabSessionService::onAccountChanged() {
-    const int number = with_.cloud.account().signInNumber();
-    if (std::exchange(signIn_, number) == number) return;
+    const QilAccountService& account = with_.cloud.account();
+    const bool isNamed = std::exchange(handle_, account.handle()) != account.handle();
+    if (std::exchange(signIn_, account.signInNumber()) == account.signInNumber()) {
+        if (isNamed) refresh();  // only now it is known which invites are the user's
+        return;
+    }
     for (const CollabPeer& peer : std::vector(with_.link.peers())) with_.link.endPeers(peer.invite);
     with_.link.reset();
     while (!models_.empty()) dropModels(QString(models_.begin()->first));
     joined_.clear();
+    leftBehind_.merge(hosting_);
     hosting_.clear();
     invites_.clear();
     linked_.clear();
@@ -264,11 +269,13 @@ Task<> CollabSessionService::endRunning() {
 
 Task<> CollabSessionService::doLendAgain(CollabInviteOut invite) {
     const CollabStagePort::Lent lent = co_await with_.stage.lend(invite.host.handle);
+    const bool isFree = hosting_.empty();
+    if (isFree && joined_ != invite.id) co_await endRunning();
     const CollabAcceptIn loan{lent.delivery, lent.props};
     co_await change("POST", apiPath("/collab/invites/{}/lend", invite.id), writeApiRecord(loan), collabMessages().couldNotLendAgain());
-    // A studio that lost its host finds back by lending again.
+    // A studio that lost its host, or was started again, finds back by lending again.
     if (with_.link.guestInvite() == invite.id) with_.link.setGuestFrames(lent.frames);
-    else if (with_.link.role() != CollabRole::host) co_await join(invite, lent.frames);
+    else if (isFree) co_await join(invite, lent.frames);
 }
 
 Task<> CollabSessionService::doMakeCohost(CollabInviteOut invite) {
@@ -328,6 +335,7 @@ Task<> CollabSessionService::refreshInvites() {
                 try {
                     co_await endLostSessions();
                 } catch (...) {
+                    if (alive) refreshError_ = cloudErrorText();  // tried again soon
                     logCurrentError("CollabSessionService");
                 }
                 if (alive) co_await reconcile();
@@ -379,7 +387,8 @@ void CollabSessionService::announce() {
     announced_ = std::move(waiting);
 }
 
-/// A studio that crashed leaves sessions that look alive to their guests, though nothing moves any more.
+/// A studio that crashed, or whose artist signed out, leaves sessions that look alive to their guests, though nothing
+/// moves any more.
 Task<> CollabSessionService::endLostSessions() {
     std::set<QString> lost = hosted_.of(with_.cloud.account().handle());
     for (const QString& id : hosting_) lost.erase(id);
@@ -394,8 +403,10 @@ Task<> CollabSessionService::endLostSessions() {
             if (!alive) co_return;
             std::erase_if(invites_, [&](const CollabInviteOut& each) { return each.id == id; });
             ++changes_;
-            error_ = collabMessages().sessionWithNameEndedWithTheStudio(guest);
-            if (with_.tell) with_.tell(error_);
+            if (!leftBehind_.contains(id)) {
+                error_ = collabMessages().sessionWithNameEndedWithTheStudio(guest);
+                if (with_.tell) with_.tell(error_);
+            }
         }
         hosted_.remove(id);
     }

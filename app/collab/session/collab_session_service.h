@@ -114,6 +114,7 @@ private:
     std::vector<CollabInviteOut> invites_;
     int changes_ = 0;  // of invites, by this studio: a list asked for before one is out of date
     int signIn_ = 0;
+    QString handle_;  // of the user, once it is known
     bool isBusy_ = false;
     QString error_;
     QString refreshError_;
@@ -123,6 +124,7 @@ private:
     QString joined_;
     HostedInvites hosted_;
     std::set<QString> hosting_;               // invites of this run, pending ones too
+    std::set<QString> leftBehind_;            // those hosted when the artist signed out: they end with the next sign-in
     std::set<QString> linked_;                // invites with a relay link
     std::map<QString, QString> posted_;       // candidates, by invite
     std::set<QString> unposted_;              // whose post failed

@@ -176,6 +176,29 @@ TEST_F(SessionTest, WhoChangesOverLeavesTheSessionBefore) {
     EXPECT_EQ(host.link.statusText(), "Host ended the session");
 }
 
+TEST_F(SessionTest, LendingAgainFindsBackFromWhereverTheStudioIs) {
+    meet();
+    guest.link.reset();  // crashed, and started again
+    CollabService link{0};
+    CollabSessionService restarted{{.cloud = guest.user.cloud, .link = link, .stage = guest.stage, .database = guest.database}};
+    restarted.attach();
+    ASSERT_TRUE(waitUntil([&] { return restarted.incoming().size() == 1; }));
+    const CollabInviteOut first = restarted.incoming().front();
+
+    Studio other(service, "ada");
+    EXPECT_TRUE(valueOf(other.session.invite("leon")));
+    ASSERT_TRUE(waitUntil([&] { return restarted.incoming().size() == 2; }));
+    const std::vector<CollabInviteOut> invites = restarted.incoming();
+    EXPECT_TRUE(valueOf(restarted.accept(*std::ranges::find_if(invites, [&](const auto& invite) { return invite.id != first.id; }))));
+    EXPECT_TRUE(waitUntil([&] { return !other.stage.items.empty(); }));
+    EXPECT_TRUE(valueOf(restarted.lendAgain(first)));
+    EXPECT_TRUE(waitUntil([&] { return other.stage.items.empty() && link.isWelcomed(); }));
+
+    EXPECT_TRUE(link.startHost());  // whose guests have all gone
+    EXPECT_TRUE(valueOf(restarted.lendAgain(first)));
+    EXPECT_EQ(link.guestInvite(), first.id);
+}
+
 TEST_F(SessionTest, ACrashedHostEndsItsSessionsAtTheNextStart) {
     meet();
     Studio asked(service, "ada");
@@ -196,6 +219,9 @@ TEST_F(SessionTest, GuestsHearOfAHostWhoSignsOut) {
     host.user.account.signOut();
     EXPECT_TRUE(waitUntil([&] { return guest.link.role() == CollabRole::idle; }));
     EXPECT_EQ(guest.link.statusText(), "Host ended the session");
+    host.user.signIn("mira");
+    EXPECT_TRUE(waitUntil([&] { return guest.session.incoming().empty(); }));
+    EXPECT_THAT(host.told, IsEmpty()) << "the studio did not crash";
 }
 
 }  // namespace

@@ -51,6 +51,7 @@ View DeviceSection::build() {
     watch(session_.document.layers);
     const bool streams = link_.isStreaming();
     const bool isLinked = link_.state() == PhoneLinkService::State::connected;
+    const bool isRecording = tracker_.isRecording();  // perhaps into another document
     const bool hasDocument = session_.document.layers.document();
     const QString noDocument = hasDocument ? QString() : documentMessages().noDocumentOpenSentence();
     return column({
@@ -59,11 +60,11 @@ View DeviceSection::build() {
         action({.label = streams ? trackerMessages().stopStream() : trackerMessages().stream(),
                 .enabled = isLinked && !link_.isStreamRequestPending(),
                 .onTap = [this] { link_.requestStream(!link_.isStreaming()); }}),
-        action({.label = tracker_.isRecording() ? trackerMessages().stopRecording() : trackerMessages().record(),
-                .tooltip = noDocument,
-                .enabled = hasDocument,
+        action({.label = isRecording ? trackerMessages().stopRecording() : trackerMessages().record(),
+                .tooltip = isRecording ? QString() : noDocument,
+                .enabled = isRecording || hasDocument,
                 .onTap = [this] { toggleRecording(); },
-                .color = tracker_.isRecording() ? theme.colors.error : theme.colors.textPrimary}),
+                .color = isRecording ? theme.colors.error : theme.colors.textPrimary}),
         action({.label = trackerMessages().takeSnapshot(),
                 .tooltip = noDocument,
                 .enabled = hasDocument,

@@ -63,7 +63,10 @@ TEST_F(DevicePanels, LinkRecordAndTakeSnapshots) {
     shown.press("Record");
     phone.send(frame);
     QTest::qWait(20);
+    session.document.layers.setDocument(std::nullopt);  // as in a new tab
+    ShownPanel::settle();
     shown.press("Stop recording");
+    session.document.layers.setDocument(LayerDocument{.width = 400, .height = 300});
     ASSERT_EQ(library.data().recordings.size(), 1u) << "it is there before it has a name";
     shown.type("Take 1", "Warm-up");
     EXPECT_TRUE(QTest::qWaitFor([&] { return library.data().recordings[0].name() == "Warm-up"; }));

@@ -183,7 +183,7 @@ View RightDock::build() {
 
 bool ControlDock::isOffered(const DockServices& services) {
     const AppMode workspace = services.orchestrator.workspace();
-    if (docksOf(workspace).control.empty() || services.windows.isShown(pop_out::kControl)) return false;
+    if (docksOf(workspace).control.empty()) return false;
     const bool needsDocument = workspace == AppMode::image || workspace == AppMode::rig;
     return !needsDocument || services.documents.current()->context().document.layers.document();
 }
@@ -249,10 +249,14 @@ View DockPanel::controlContent() {
 View ControlDock::build() {
     watchWorkspace();
     const ThemeTokens& theme = appThemeTokensOf(this);
-    const bool isFolded = layout().bottomMinimised;
+    const bool isFolded = layout().bottomMinimised && !isAway(with_);
     if (isFolded != folded_.has_value()) {
         isFolded ? void(folded_.emplace(this)) : folded_.reset();
         refreshBelow(this);
+    }
+    if (isAway(with_)) {
+        const QString message = editorMessages().thisPanelHasAWindowOfItsOwn();
+        return column({view<KEmptyState>({.icon = "app-window", .message = message}).minHeight(0).expand()});
     }
     if (isFolded) {
         const auto open = [this] {
@@ -267,6 +271,7 @@ View ControlDock::build() {
 
 /// The line of the cards' headings runs on to the end of the dock.
 void ControlDock::paintEvent(QPaintEvent*) {
+    if (isAway(with_)) return;
     const ThemeTokens& theme = appThemeTokensOf(this);
     const KeyedStyle& style = theme.dynamicCard.styleFor(QString());
     const double end = width() - theme.panel.headingHeight, line = theme.card.borderWidth;
@@ -274,6 +279,8 @@ void ControlDock::paintEvent(QPaintEvent*) {
     painter.fillRect(QRectF(0, 0, width(), theme.dynamicCard.horizontalHeight), style.horizontal.fill);
     painter.fillRect(QRectF(end, 0, line, height()), theme.colors.borderSubtle);
 }
+
+bool ControlDock::isAway(const DockServices& services) { return services.windows.isShown(pop_out::kControl); }
 
 // ---- In windows of their own ----
 

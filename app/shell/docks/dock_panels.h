@@ -103,6 +103,8 @@ class ControlDock final : public DockPanel {
 public:
     using DockPanel::DockPanel;
     static bool isOffered(const DockServices& services);
+    /// It has a window of its own, and tells so in its place.
+    static bool isAway(const DockServices& services);
 
 private:
     View build() override;

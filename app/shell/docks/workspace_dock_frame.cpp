@@ -22,6 +22,9 @@ constexpr double kLeastRight = 200, kMostRightShare = 0.85;
 constexpr double kLeastSplit = 0.15, kMostSplit = 0.85;
 constexpr double kLeastControl = 100, kMostControlShare = 0.8;
 
+// Of each pane in the centre: the docks beside it give way first. In a very narrow window both sides have half.
+constexpr int kLeastPane = 300;
+
 }  // namespace
 
 WorkspaceDockFrame::WorkspaceDockFrame(const DockServices& services, QWidget& canvas, QWidget& start, QWidget* parent)
@@ -55,6 +58,10 @@ WorkspaceDockFrame::WorkspaceDockFrame(const DockServices& services, QWidget& ca
     listeners_.listen(with_.orchestrator, [this] { place(); });
     listeners_.listen(with_.windows, [this] { place(); });
     listeners_.listen(with_.orchestrator.rightPanelToggles(), [this] { right_->toggle(); });
+    with_.orchestrator.setDocksAway([&windows = with_.windows](AppAction action) {
+        return (action == AppAction::panelLeft && windows.isShown(pop_out::kLayers)) ||
+               (action == AppAction::panelBottom && windows.isShown(pop_out::kControl));
+    });
 }
 
 WorkspaceDockFrame::~WorkspaceDockFrame() = default;
@@ -94,39 +101,44 @@ void WorkspaceDockFrame::place() {
     QRect room = rect().adjusted(gap, 0, -gap, -gap);
 
     const bool hasControl = ControlDock::isOffered(with_);
+    const bool isAway = ControlDock::isAway(with_);
     control_->setVisible(hasControl);
-    handle(Edge::control).setVisible(hasControl);
+    handle(Edge::control).setVisible(hasControl && !isAway);
     if (hasControl) {
         const int most = std::max(room.height() - 160, strip);
-        const int height = std::min(layout.bottomMinimised ? strip : qRound(layout.bottomHeight), most);
+        const int height = std::min(isAway ? int(kLeastControl) : layout.bottomMinimised ? strip : qRound(layout.bottomHeight), most);
         const QRect rect(room.left(), room.bottom() + 1 - height, room.width(), height);
         card(*control_, rect);
         handle(Edge::control).setGeometry(rect.left(), rect.top() - gap / 2 - half, rect.width(), ResizeHandle::kThickness);
         room.setBottom(rect.top() - gap - 1);
     }
 
-    const bool leftIsOpen = LeftDock::isOpen(with_);
-    const QRect left(room.left(), room.top(), leftIsOpen ? qRound(layout.leftWidth) : strip, room.height());
+    const bool leftIsOpen = LeftDock::isOpen(with_), rightIsOpen = !docks.right.empty() && right_->isOpen();
+    const bool hasPane = docks.hasMocapPane;
+    const bool bothOpen = hasPane && !layout.rigEditorCollapsed && !layout.rigMocapCollapsed;
+    const double given = std::max(room.width() - (bothOpen ? 2 : 1) * kLeastPane, room.width() / 2);
+    double leftWidth = leftIsOpen ? layout.leftWidth : 0, rightWidth = rightIsOpen ? layout.rightWidth : 0;
+    rightWidth = std::min(rightWidth, std::max(given - leftWidth, kLeastRight));
+    leftWidth = std::min(leftWidth, std::max(given - rightWidth, kLeastLeft));
+    const double share = std::min(1.0, given / std::max(leftWidth + rightWidth, 1.0));
+
+    const QRect left(room.left(), room.top(), leftIsOpen ? qRound(share * leftWidth) : strip, room.height());
     card(*left_, left);
     handle(Edge::left).setVisible(leftIsOpen);
     handle(Edge::left).setGeometry(left.right() + 1 + gap / 2 - half, left.top(), ResizeHandle::kThickness, left.height());
     room.setLeft(left.right() + 1 + gap);
 
-    const bool rightIsOpen = right_->isOpen();
     right_->setVisible(!docks.right.empty());
-    handle(Edge::right).setVisible(rightIsOpen && !docks.right.empty());
+    handle(Edge::right).setVisible(rightIsOpen);
     if (!docks.right.empty()) {
-        const int most = std::max(room.width() - 200, qRound(kLeastRight));
-        const int width = rightIsOpen ? std::min(qRound(layout.rightWidth), most) : strip;
+        const int width = rightIsOpen ? qRound(share * rightWidth) : strip;
         const QRect right(room.right() + 1 - width, room.top(), width, room.height());
         card(*right_, right);
         handle(Edge::right).setGeometry(right.left() - gap / 2 - half, right.top(), ResizeHandle::kThickness, right.height());
         room.setRight(right.left() - gap - 1);
     }
 
-    const bool hasPane = docks.hasMocapPane;
     mocap_->setVisible(hasPane);
-    const bool bothOpen = hasPane && !layout.rigEditorCollapsed && !layout.rigMocapCollapsed;
     handle(Edge::split).setVisible(bothOpen);
     QRect centre = room;
     if (hasPane) {
@@ -186,6 +198,7 @@ void WorkspaceDockFrame::drag(Edge edge, int delta) {
         dragged_ = with_.orchestrator.currentLayout();
         // A dock may have less room than it was given: it moves from where it is seen.
         const double lines = 2 * appThemeTokensOf(this).card.borderWidth;
+        if (edge == Edge::left) dragged_->leftWidth = left_->width() + lines;
         if (edge == Edge::right) dragged_->rightWidth = right_->width() + lines;
         if (edge == Edge::control) dragged_->bottomHeight = control_->height() + lines;
     }

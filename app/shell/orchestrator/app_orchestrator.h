@@ -60,6 +60,8 @@ public:
     void showMocapView(RigMocapView view) override;
     /// Rises when a key asks for the right dock to open or close.
     const ValueNotifier<int>& rightPanelToggles() const { return rightPanelToggles_; }
+    /// Who knows which docks have windows of their own: keys that fold a dock leave those alone.
+    void setDocksAway(std::function<bool(AppAction)> isAway) { isDockAway_ = std::move(isAway); }
 
     // ---- Keys ----
 
@@ -102,6 +104,7 @@ private:
     Signal<AppMode, AppMode> workspaceEntered_;
     Signal<AppAction> actionRun_;
     ValueNotifier<int> rightPanelToggles_;
+    std::function<bool(AppAction)> isDockAway_;
     struct HeldKey {
         quint32 code = 0;      // of its place on the keyboard; 0 when the system doesn't tell
         bool isTaken = false;  // nobody else is to see it repeated

@@ -260,6 +260,7 @@ bool AppOrchestrator::runPanelAction(AppAction action) {
         if (workspace_ == AppMode::rig) toggleRigPanel(panel);
         return true;
     }
+    if (isDockAway_ && isDockAway_(action)) return true;
     switch (action) {
         case AppAction::panelLeft: toggle(&WorkspaceLayout::leftCollapsed); return true;
         case AppAction::panelRight: rightPanelToggles_.set(rightPanelToggles_.value() + 1); return true;

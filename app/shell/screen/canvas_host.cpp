@@ -152,10 +152,11 @@ void CanvasHost::layOutView() {
     if (!view.fitted) fitSoon();
 }
 
-/// Before the next frame, but after the docks, which come with a document and leave the canvas less room.
+/// Before the next frame, but after the docks, which come with a document and leave the canvas less room. While another
+/// workspace shows there is no room to fit into yet.
 void CanvasHost::fitSoon() {
     const auto fit = [this] {
-        if (editor_ && !editor_->context().viewport.fitted) editor_->fitDocumentInView();
+        if (editor_ && isVisible() && !editor_->context().viewport.fitted) editor_->fitDocumentInView();
     };
     QMetaObject::invokeMethod(this, fit, Qt::QueuedConnection);
 }
@@ -237,6 +238,11 @@ void CanvasHost::mouseReleaseEvent(QMouseEvent* event) {
             editor_->pointer().release(pointer);
         }
     });
+}
+
+void CanvasHost::showEvent(QShowEvent* event) {
+    QOpenGLWidget::showEvent(event);
+    layOutView();
 }
 
 void CanvasHost::hideEvent(QHideEvent* event) {

@@ -114,6 +114,18 @@ TEST_F(CanvasHostTest, FitsTheDocumentIntoTheRoomThatItsDocksLeave) {
     EXPECT_EQ(view.transform().map(QPointF(1000, 500)), QPointF(550, 200));
 }
 
+TEST_F(CanvasHostTest, FitsADocumentThatWasOpenedWhileItWasHidden) {
+    host.hide();
+    host.resize(10, 10);
+    view.fitted = false;
+    context.document.layers.setDocument(LayerDocument{.width = 2000, .height = 1000});
+    QTest::qWait(20);
+    EXPECT_FALSE(view.fitted);
+    host.resize(1128, 428);
+    host.show();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view.scale() == 0.3; }));
+}
+
 TEST_F(CanvasHostTest, PansWithTheRightButtonWhenThatIsBound) {
     QDir().mkpath(QFileInfo(InputMappingService::userFile()).path());
     writeFileReplacing(InputMappingService::userFile(),

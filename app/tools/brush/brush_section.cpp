@@ -45,11 +45,15 @@ View BrushSection::build() {
     watch(session_.document.layers.looks().revision());
     const auto& cages = watch(session_.document.part<MeshStore>());
     const CanvasMessages say = canvasMessages();
+    const ThemeSizes& sizes = appThemeTokensOf(this).sizes;
     const std::optional<int> layer = session_.document.selection.firstId();
     if (!layer || !cages.firstCageOfLayer(*layer))
         return view<KToolCard>({.title = say.brush(),
                                 .key = "brush",
-                                .sections = {toolSection({.title = say.brush(), .content = hintText(say.selectALayerWithACageFirst())})}});
+                                .sections = {toolSection({.title = say.brush(),
+                                                          .minWidth = sizes.rackNarrow + sizes.rackRegular,  // as with one
+                                                          .elastic = true,
+                                                          .content = hintText(say.selectALayerWithACageFirst())})}});
 
     const BrushMode mode = tool_.settings().mode;
     const auto choose = [this](BrushMode chosen) {
@@ -63,6 +67,7 @@ View BrushSection::build() {
          .sections = {
              toolSection({.title = commonMessages().mode(),
                           .width = KToolWidth::narrow,
+                          .elastic = true,
                           .content = choiceStrips<BrushMode>({{{.value = BrushMode::grab, .label = say.grab()}},
                                                               {{.value = BrushMode::expand, .label = say.expand()},
                                                                {.value = BrushMode::shrink, .label = say.shrink()}},
@@ -79,7 +84,7 @@ View BrushSection::build() {
                                                                .color = color}}});
                                          }),
                           .padded = false}),
-             toolSection({.title = say.brush(), .content = sliders(), .rows = true}),
+             toolSection({.title = say.brush(), .elastic = true, .content = sliders(), .rows = true}),
          }});
 }
 

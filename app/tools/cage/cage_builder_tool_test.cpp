@@ -8,6 +8,7 @@
 #include "app/tools/cage/cage_section.h"
 #include "app/tools/common/tool_session_testing.h"
 #include "app/ui/kit/panel_testing.h"
+#include "app/ui/kit/tool_card.h"
 
 namespace quillo {
 namespace {
@@ -193,10 +194,14 @@ TEST(CageSection, LeadsThroughABuild) {
     useBuiltAssets();
     CageSection panel(session.context);
     ShownPanel shown(panel, {900, 200});
+    const auto width = [&] { return panel.findChild<KToolCard*>()->sizeHint().width(); };
+    const int before = width();
     shown.press("Edit Cage");
     EXPECT_TRUE(shown.says("4 nodes, 4 edges"));
+    EXPECT_EQ(width(), before) << "the cards beside it stay where they are";
     shown.press("Cancel");
     shown.press("Delete cage");
+    EXPECT_EQ(width(), before);
     EXPECT_FALSE(shown.says("Edit Cage"));
     EXPECT_TRUE(shown.says("New Cage"));
     session.commands.undo();

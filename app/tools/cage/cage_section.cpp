@@ -27,18 +27,39 @@ View CageSection::build() {
     watch(session_.document.meshes);
     watch(session_.document.layers.looks().revision());
     const CanvasMessages say = canvasMessages();
-    const bool hasPoints = !tool_.isBuilding() && tool_.cage();
+    // As many sections in every state: the cards beside this one keep their places while a cage is built.
+    const bool outlines = tool_.isBuilding() && tool_.isOutlining();
+    const double width = 1.5 * appThemeTokensOf(this).sizes.rackNarrow;  // of three buttons, or of sliders with their values
     return view<KToolCard>(
         {.title = say.cage(),
          .key = "cage",
          .sections = {
-             toolSection({.title = editorMessages().build(), .content = buildRows(), .padded = false, .rows = tool_.isBuilding()}),
-             when(tool_.isBuilding() && tool_.isOutlining(),
-                  [&] { return toolSection({.title = say.autoBoundaryTitle(), .content = outlineRows(), .rows = true}); }),
-             when(hasPoints,
-                  [&] { return toolSection({.title = say.points(), .width = KToolWidth::narrow, .content = pointRows(), .padded = false}); }),
-             toolSection({.title = say.mirror(), .width = KToolWidth::narrow, .content = mirrorRows(), .rows = true}),
-             toolSection({.title = commonMessages().visualise(), .width = KToolWidth::narrow, .content = overlayRows(), .rows = true}),
+             toolSection({.title = editorMessages().build(),
+                          .width = KToolWidth::narrow,
+                          .minWidth = width,
+                          .elastic = true,
+                          .content = buildRows(),
+                          .padded = false,
+                          .rows = tool_.isBuilding()}),
+             toolSection({.title = outlines ? say.autoBoundaryTitle() : say.points(),
+                          .width = KToolWidth::narrow,
+                          .minWidth = width,
+                          .elastic = true,
+                          .content = outlines ? outlineRows() : pointRows(),
+                          .padded = false,
+                          .rows = outlines}),
+             toolSection({.title = say.mirror(),
+                          .width = KToolWidth::narrow,
+                          .elastic = true,
+                          .content = mirrorRows(),
+                          .rows = true,
+                          .startsClosed = true}),
+             toolSection({.title = commonMessages().visualise(),
+                          .width = KToolWidth::narrow,
+                          .elastic = true,
+                          .content = overlayRows(),
+                          .rows = true,
+                          .startsClosed = true}),
          }});
 }
 
@@ -103,7 +124,7 @@ View CageSection::outlineRows() {
 
 View CageSection::pointRows() {
     const CanvasMessages say = canvasMessages();
-    const std::size_t selected = tool_.selectedPoints().size();
+    const std::size_t selected = !tool_.isBuilding() && tool_.cage() ? tool_.selectedPoints().size() : 0;
     return column({view<KActionStrip>({.actions = {{.label = commonMessages().remove(),
                                                     .tooltip = commonMessages().deleteSelected(),
                                                     .enabled = selected > 0,

@@ -92,6 +92,7 @@ View MeshSection::remeshSection(const std::vector<int>& layers) {
                               : canvasMessages().meshCountLayers(int(layers.size()));
     return toolSection({.title = title,
                         .width = KToolWidth::wide,
+                        .elastic = true,
                         .content = widget<RemeshForm>(form).key(ids.join(u',')),
                         .padded = false,
                         .id = QStringLiteral("remesh")});
@@ -110,6 +111,8 @@ View MeshSection::build() {
     const auto hint = [&](QString title, QString text) {
         const QString obstacle = hintForSelectedLayer(session_);
         return toolSection({.title = std::move(title),
+                            .width = KToolWidth::wide,
+                            .elastic = true,
                             .content = hintText(obstacle.isEmpty() ? std::move(text) : obstacle),
                             .id = QStringLiteral("hint")});
     };

@@ -30,6 +30,7 @@ View PoseLayerSection::build() {
          .key = "pose",
          .sections = {
              toolSection({.title = documentMessages().poseLayer(),
+                          .elastic = true,
                           .content = column({spacingSliders(this, form.settings(), form.spacing(),
                                                             [this](const MeshSpacing& spacing) { tool_.form().setSpacing(spacing); })}),
                           .footer = view<KActionStrip>(

@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <QTextBoundaryFinder>
 
+#include "app/ui/kit/row.h"
 #include "app/ui/kit/text_block.h"
 #include "app/ui/view/boxes.h"
 
@@ -13,12 +14,18 @@ namespace quillo {
 namespace {
 
 /// `strength` is that of the text while the badge isn't active.
-void paintBadge(QPainter& painter, const QRectF& rect, const ThemeTokens& theme, const QString& text,
-                const QColor& color, bool active, double strength = 1) {
+void paintBadge(QPainter& painter, const QRectF& rect, const ThemeTokens& theme, const QString& text, QColor color,
+                bool active, bool isOnSelected, double strength = 1) {
     const double line = theme.card.borderWidth;
+    const QColor& clear = theme.colors.textPrimary;
+    if (isOnSelected) color = mixColors(color, clear, 0.25);
     paintBox(painter, rect, active ? withOpacity(color, 0.18) : QColor(),
-             active ? withOpacity(color, 0.5) : theme.colors.borderSubtle, line, 2 * line);
+             active         ? withOpacity(color, 0.5)
+             : isOnSelected ? withOpacity(clear, 0.2)
+                            : theme.colors.borderSubtle,
+             line, 2 * line);
     TextStyle style = TextStyleSet(theme).smallMuted();
+    if (isOnSelected) style.color = clear;
     style.weight = active ? 700 : 400;
     style.letterSpacing = 0;
     style.color = active ? color : withOpacity(style.color, strength);
@@ -57,7 +64,8 @@ QSize KLetterBadge::sizeHint() const {
 void KLetterBadge::paint(QPainter& painter) {
     const ThemeTokens& theme = this->theme();
     const QColor color = props_.color.isValid() ? props_.color : theme.colors.textPrimary;
-    paintBadge(painter, rect(), theme, firstCharacter(props_.label), color, props_.active, kDisabledOpacity);
+    paintBadge(painter, rect(), theme, firstCharacter(props_.label), color, props_.active, isInside<SelectedRowScope>(this),
+               kDisabledOpacity);
 }
 
 QSize countBadgeSize(const ThemeTokens& theme, int count) {
@@ -67,8 +75,9 @@ QSize countBadgeSize(const ThemeTokens& theme, int count) {
     return {std::max(width, height), height};
 }
 
-void paintCountBadge(QPainter& painter, const QRectF& rect, const ThemeTokens& theme, int count, bool emphasised) {
-    paintBadge(painter, rect, theme, QString::number(count), theme.colors.textPrimary, emphasised);
+void paintCountBadge(QPainter& painter, const QRectF& rect, const ThemeTokens& theme, int count, bool emphasised,
+                     bool isOnSelected) {
+    paintBadge(painter, rect, theme, QString::number(count), theme.colors.textPrimary, emphasised, isOnSelected);
 }
 
 KCountBadge::KCountBadge(QWidget* parent) : KControl(parent) { setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed); }
@@ -80,7 +89,7 @@ void KCountBadge::setProps(Props next) {
 QSize KCountBadge::sizeHint() const { return countBadgeSize(theme(), props_.count); }
 
 void KCountBadge::paint(QPainter& painter) {
-    paintCountBadge(painter, rect(), theme(), props_.count, props_.emphasised);
+    paintCountBadge(painter, rect(), theme(), props_.count, props_.emphasised, isInside<SelectedRowScope>(this));
 }
 
 KTagChip::KTagChip(QWidget* parent) : KControl(parent) { setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed); }

@@ -61,7 +61,8 @@ private:
 
 /// The same for controls that paint a count within themselves.
 QSize countBadgeSize(const ThemeTokens& theme, int count);
-void paintCountBadge(QPainter& painter, const QRectF& rect, const ThemeTokens& theme, int count, bool emphasised);
+void paintCountBadge(QPainter& painter, const QRectF& rect, const ThemeTokens& theme, int count, bool emphasised,
+                     bool isOnSelected = false);
 
 /// A word that describes something.
 class KTagChip final : public KControl {

@@ -5,6 +5,7 @@
 
 #include "app/ui/kit/dialog.h"
 #include "app/ui/kit/kit_testing.h"
+#include "app/ui/kit/number_field.h"
 #include "app/ui/kit/overlay.h"
 
 namespace quillo {
@@ -44,6 +45,20 @@ TEST_F(Dialogs, giveAnswersAndTheFocusBack) {
     EXPECT_EQ(answers[0], "Right eye");
     EXPECT_FALSE(KOverlay::hasKeys());
     EXPECT_EQ(QApplication::focusWidget(), &before);
+}
+
+TEST_F(Dialogs, keepTheKeysWhenANumberWasTyped) {
+    ask(&window);
+    auto* const number = new KNumberField(window.findChild<DialogPanel*>());
+    number->setProps({.value = 5.0, .max = 10, .onChanged = [](double) {}});
+    number->resize(60, 28);
+    number->show();
+    QTest::mouseClick(number, Qt::LeftButton);
+    QTest::keyClicks(QApplication::focusWidget(), "7");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    ASSERT_EQ(QApplication::focusWidget(), number);
+    QTest::keyClick(number, Qt::Key_Escape);
+    QTRY_COMPARE(answers.size(), 1u);
 }
 
 TEST_F(Dialogs, areSheetsInNarrowWindows) {

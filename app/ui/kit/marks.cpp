@@ -2,6 +2,8 @@
 
 #include <QPainter>
 
+#include "app/ui/kit/row.h"
+
 namespace quillo {
 
 KPaintedMark::KPaintedMark(QWidget* parent) : KControl(parent) {
@@ -49,7 +51,10 @@ void KDialMark::paint(QPainter& painter) {
     const ThemeTokens& theme = this->theme();
     const std::optional<double> value = value_.get();
     const double line = theme.card.borderWidth;
-    painter.setPen(QPen(value ? theme.colors.border : theme.colors.borderSubtle, line));
+    const QColor ring = isInside<SelectedRowScope>(this) ? withOpacity(theme.colors.textPrimary, value ? 0.5 : 0.25)
+                        : value                          ? theme.colors.border
+                                                         : theme.colors.borderSubtle;
+    painter.setPen(QPen(ring, line));
     painter.setBrush(Qt::NoBrush);
     painter.drawEllipse(QRectF(rect()).adjusted(line / 2, line / 2, -line / 2, -line / 2));
     if (!value) return;

@@ -5,6 +5,7 @@
 #include <QPainter>
 #include <QPointer>
 
+#include "app/ui/kit/overlay.h"
 #include "app/ui/kit/text_block.h"
 #include "app/ui/kit/toolkit_theme.h"
 #include "app/ui/view/boxes.h"
@@ -104,6 +105,7 @@ void KNumberField::submit() {
 void KNumberField::stopTyping() {
     edit_->setModified(false);
     if (byKeyboard_) setFocus(Qt::TabFocusReason);
+    else if (KOverlay::hasKeys()) setFocus(Qt::OtherFocusReason);  // a dialog goes on hearing Escape and Tab
     else edit_->clearFocus();
 }
 

@@ -14,11 +14,23 @@ namespace quillo {
 
 namespace {
 
+// How far elastic sections follow their dock, as shares of their usual width.
+constexpr double kNarrowest = 0.75, kWidest = 1.5;
+
 /// Whether it makes use of room that is left over.
 bool hasFlexSection(const ChildViews::Item& item) {
-    const auto sections = item.widget->findChildren<KToolSection*>();
+    const std::vector<KToolSection*> sections = partsBelow<KToolSection>(item.widget);
     return std::any_of(sections.begin(), sections.end(),
                        [](const KToolSection* section) { return section->maximumWidth() == QWIDGETSIZE_MAX; });
+}
+
+int widthOf(const ChildViews::Item& item) {
+    if (item.layout.width >= 0) return item.layout.width;
+    const std::vector<KToolCard*> cards = partsBelow<KToolCard>(item.widget);
+    if (cards.empty()) return item.widget->sizeHint().width();
+    int width = 0;
+    for (const KToolCard* card : cards) width += card->sizeHint().width();
+    return width;
 }
 
 }  // namespace
@@ -60,8 +72,7 @@ QSize PanelStrip::sizeHint() const {
     QSize size(0, 0);
     for (const ChildViews::Item& item : panels_.items()) {
         const QSize one = item.widget->sizeHint();
-        const int width = item.layout.width >= 0 ? item.layout.width : one.width();
-        size = {size.width() + width, std::max(size.height(), one.height())};
+        size = {size.width() + widthOf(item), std::max(size.height(), one.height())};
     }
     return size;
 }
@@ -94,6 +105,25 @@ bool PanelStrip::viewportEvent(QEvent* event) {
     return ScrollBase::viewportEvent(event);
 }
 
+/// All by the same share, so that a section is as wide whatever its neighbours show. Where that isn't enough, the strip
+/// scrolls, and none is squeezed for nothing.
+void PanelStrip::stretchSections(int room) {
+    std::vector<KToolSection*> elastic;
+    double usual = 0, others = sizeHint().width(), widest = kWidest;
+    for (const ChildViews::Item& item : panels_.items()) {
+        if (hasFlexSection(item)) widest = 1;
+        for (KToolSection* const section : partsBelow<KToolSection>(item.widget)) {
+            if (!section->isElastic()) continue;
+            elastic.push_back(section);
+            usual += section->usualWidth();
+            others -= section->sizeHint().width();
+        }
+    }
+    if (elastic.empty()) return;
+    const double stretch = std::min((room - others) / usual, widest);
+    for (KToolSection* const section : elastic) section->setStretch(stretch < kNarrowest ? 1 : stretch);
+}
+
 void PanelStrip::arrange() {
     const auto& items = panels_.items();
     const int count = int(items.size());
@@ -107,6 +137,7 @@ void PanelStrip::arrange() {
         }
         return;
     }
+    stretchSections(room.width());
     const int whole = sizeHint().width();
     horizontalScrollBar()->setPageStep(room.width());
     horizontalScrollBar()->setRange(0, std::max(0, whole - room.width()));
@@ -115,7 +146,7 @@ void PanelStrip::arrange() {
     const int height = placeBar();
     int x = -horizontalScrollBar()->value();
     for (const ChildViews::Item& item : items) {
-        int width = item.layout.width >= 0 ? item.layout.width : item.widget->sizeHint().width();
+        int width = widthOf(item);
         if (&item == last) width += std::max(0, room.width() - whole);
         item.widget->setGeometry(x, 0, width, height);
         x += width;

@@ -8,8 +8,9 @@ class QScrollBar;
 
 namespace quillo {
 
-/// Panels beside each other: at their own widths, scrolling sideways with their bar or with Ctrl and the wheel, or in equal shares where
-/// an EqualShareScope lies above.
+/// Panels beside each other: at their own widths, scrolling sideways with their bar or with Ctrl and the wheel, or in
+/// equal shares where an EqualShareScope lies above. Elastic sections of their cards take room that is left, and give
+/// some before the strip scrolls.
 class PanelStrip final : public ScrollBase {
     Q_OBJECT
 
@@ -34,6 +35,7 @@ protected:
 private:
     void arrange();
     int placeBar();
+    void stretchSections(int room);
     void revealOpened(const std::vector<ChildViews::Item>& before);
     bool sharesEqually() const { return isInside<EqualShareScope>(this); }
 

@@ -74,6 +74,12 @@ void KPlot::paint(QPainter& painter) {
     painting_.get().paint(painter, area(), theme());
 }
 
+/// A square leaves what it can't use to its neighbours.
+void KPlot::resizeEvent(QResizeEvent* event) {
+    if (props_.square) setMaximumWidth(std::max(height(), minimumSizeHint().width()));
+    KControl::resizeEvent(event);
+}
+
 bool KPlot::event(QEvent* event) {
     wheel_.watch(*event);
     if (event->type() == QEvent::ShortcutOverride) {

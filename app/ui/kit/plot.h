@@ -67,6 +67,7 @@ public:
 protected:
     void paint(QPainter& painter) override;
     double focusRadius() const override { return 0; }
+    void resizeEvent(QResizeEvent* event) override;
     bool event(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;

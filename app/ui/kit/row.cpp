@@ -144,6 +144,7 @@ void KRow::setProps(Props next) {
             {std::move(leading), spring(), std::exchange(next.trailing, {})});
     setTappable(next.onTap || next.onDoubleTap || next.onContextMenu || next.onToggle);
     FocusGroup::setCurrent(this, next.selected);
+    if (next.selected != selected_.has_value()) next.selected ? void(selected_.emplace(this)) : selected_.reset();
     if (replace(props_, std::move(next))) refresh();
     showNameField();
 }

@@ -5,11 +5,15 @@
 #include "app/base/kit_enums.h"
 #include "app/ui/kit/container.h"
 #include "app/ui/kit/icon.h"
+#include "app/ui/kit/scopes.h"
 #include "app/ui/kit/tap_callback.h"
 
 namespace quillo {
 
 class CommitOnLeaveField;
+
+/// Held by a chosen row: what is quiet on the panel's ground would vanish on that of the row.
+using SelectedRowScope = InheritedScope<PlaceMarker<6>>;
 
 /// What a row of a tree has before its name.
 enum class KRowFold : std::uint8_t {
@@ -115,6 +119,7 @@ private:
     bool dragEnded_ = false;        // by Escape, with the button still down
     std::optional<KRowDrop> mark_;  // shown while something hangs over it
     FadingColor fill_{this};
+    std::optional<SelectedRowScope> selected_;
 };
 
 /// A heading that opens what stands below it.

@@ -10,6 +10,7 @@
 #include "app/ui/kit/panel_testing.h"
 #include "app/ui/kit/row.h"
 #include "app/ui/kit/segmented.h"
+#include "app/ui/kit/tool_card.h"
 #include "app/ui/view/boxes.h"
 #include "app/ui/view/lazy_list.h"
 #include "app/ui/view/panel.h"
@@ -302,6 +303,32 @@ TEST(PanelStrip, movesSidewaysWithCtrlAndSharesWhereItIsAsked) {
     shown.settle();
     EXPECT_EQ(first->width(), 210);
     EXPECT_EQ(turn(1, Qt::ControlModifier), 0);
+}
+
+TEST(PanelStrip, letsElasticSectionsTakeRoomAndGiveSome) {
+    const auto card = [](KToolSection::Props second) {
+        return view<KToolCard>({.title = "Pose",
+                                .key = "pose",
+                                .sections = {toolSection({.title = "Head", .width = KToolWidth::pad, .elastic = true}),
+                                             toolSection(std::move(second))}});
+    };
+    RowPanel panel([&] {
+        return view<PanelStrip>({.panels = {card({.title = "Names", .width = KToolWidth::narrow, .elastic = true}),
+                                            card({.title = "Clip", .width = KToolWidth::narrow})}});
+    });
+    ShownPanel shown(panel, {2000, 200});
+    const auto widthsIn = [&](int room) {
+        panel.resize(room, 200);
+        shown.settle();
+        std::vector<int> widths;
+        for (const auto* section : panel.findChildren<KToolSection*>()) widths.push_back(section->width());
+        return widths;
+    };
+    const int fixed = 2 * 22 + 150;
+    EXPECT_THAT(widthsIn(2000), testing::ElementsAre(510, 225, 510, 150));
+    EXPECT_THAT(widthsIn(fixed + 830), testing::ElementsAre(340, 150, 340, 150));
+    EXPECT_THAT(widthsIn(fixed + 747), testing::ElementsAre(306, 135, 306, 150));
+    EXPECT_THAT(widthsIn(400), testing::ElementsAre(340, 150, 340, 150)) << "it scrolls, and none is squeezed for nothing";
 }
 
 TEST(PanelStrip, showsThePanelThatWasOpened) {

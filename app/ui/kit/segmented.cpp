@@ -1,6 +1,7 @@
 #include "app/ui/kit/segmented.h"
 
 #include <cmath>
+#include <numeric>
 #include <span>
 
 #include <QKeyEvent>
@@ -348,7 +349,11 @@ void KSegmentedStrip::place() {
         if (sum > room && fitsCloser) {
             for (int& width : widths) width -= lacking;  // beside their labels
         } else if (props_.stretch || sum > room) {
-            if (sum > room) std::transform(cells.begin(), cells.end(), widths.begin(), narrowestWidth);
+            if (sum > room) {
+                std::transform(cells.begin(), cells.end(), widths.begin(), narrowestWidth);
+                const int spare = room - std::accumulate(widths.begin(), widths.end(), 0);
+                for (int& width : widths) width += std::max(0, spare / int(widths.size()));  // beside each label alike
+            }
             widths = shareRoom(widths, room);
         }
         const int top = inset + (height() - 2 * inset) * row / rows, bottom = inset + (height() - 2 * inset) * (row + 1) / rows;

@@ -26,11 +26,27 @@ void KTextFieldRow::apply() {
     props_.onSubmit(text);
 }
 
+QString KTextFieldRow::button() const { return props_.button.isEmpty() ? commonMessages().apply() : props_.button; }
+
+bool KTextFieldRow::isTight() const {
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const TextStyle style = TextStyleSet(theme).bodySecondary();
+    const QString& shown = props_.value.isEmpty() ? props_.hint : props_.value;
+    const double texts = textWidth(props_.label, style) + textWidth(shown, style) + textWidth(button(), style);
+    return width() > 0 && texts + 2 * (theme.spacing.sm + theme.spacing.md) > width();
+}
+
+void KTextFieldRow::resizeEvent(QResizeEvent* event) {
+    Panel::resizeEvent(event);
+    if (isTight() != isStacked_) requestRebuild();
+}
+
 View KTextFieldRow::build() {
     const ThemeTokens& theme = appThemeTokensOf(this);
-    const QString button = props_.button.isEmpty() ? commonMessages().apply() : props_.button;
+    const QString button = this->button();
     const bool enabled = props_.enabled && !props_.busy;
-    return edgedGroup(
+    isStacked_ = isTight();
+    View field = edgedGroup(
         {.bottom = true},
         {when(!props_.label.isEmpty(),
               [&] {
@@ -46,12 +62,20 @@ View KTextFieldRow::build() {
                            .endsWithEnter = true})
              .expand()
              .enabled(props_.enabled),
-         view<KSegmentedStrip>({.segments = {{.label = button, .tooltip = props_.buttonTooltip, .enabled = enabled}},
-                                .isSelected = [](int) { return false; },
-                                .onSelect = [this](int) { apply(); },
-                                .stretch = false,
-                                .height = theme.panel.rowSmall,
-                                .leadingDivider = true})});
+         when(!isStacked_, [&] {
+             return view<KSegmentedStrip>({.segments = {{.label = button, .tooltip = props_.buttonTooltip, .enabled = enabled}},
+                                           .isSelected = [](int) { return false; },
+                                           .onSelect = [this](int) { apply(); },
+                                           .stretch = false,
+                                           .height = theme.panel.rowSmall,
+                                           .leadingDivider = true});
+         })});
+    return column({std::move(field), when(isStacked_, [&] {
+                       return view<KActionStrip>({.actions = {{.label = button,
+                                                               .tooltip = props_.buttonTooltip,
+                                                               .enabled = enabled,
+                                                               .onTap = [this] { apply(); }}}});
+                   })});
 }
 
 }  // namespace quillo

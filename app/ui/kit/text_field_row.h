@@ -6,7 +6,8 @@
 namespace quillo {
 
 /// A text and the button that applies it, as the last row of a section: the name of something new, an address.
-/// Without anything typed the value applies; afterwards the field shows the value again.
+/// Without anything typed the value applies; afterwards the field shows the value again. Where the value wouldn't be seen
+/// whole, the button stands below it.
 class KTextFieldRow final : public Panel {
     Q_OBJECT
 
@@ -29,12 +30,16 @@ public:
 
 protected:
     View build() override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     void apply();
+    QString button() const;
+    bool isTight() const;
 
     Props props_;
     TextController text_;
+    bool isStacked_ = false;
 };
 
 }  // namespace quillo

@@ -46,7 +46,11 @@ public:
     ControlInfo info() const override {
         return {.role = isTappable() ? QAccessible::Button : QAccessible::Heading, .label = props_.title};
     }
-    QSize sizeHint() const override { return {40, qRound(theme().dynamicCard.horizontalHeight)}; }
+    QSize sizeHint() const override {
+        const double label = textWidth(props_.title.toUpper(), text().labelMutedStrong()) + 2 * theme().spacing.sm;
+        return {qRound(label), qRound(theme().dynamicCard.horizontalHeight)};
+    }
+    QSize minimumSizeHint() const override { return {0, sizeHint().height()}; }
 
 protected:
     void paint(QPainter& painter) override {
@@ -87,6 +91,8 @@ void KToolSection::setProps(Props next) {
     id_ = next.id.isEmpty() ? next.title : next.id;
     width_ = next.width;
     minWidth_ = next.minWidth;
+    elastic_ = next.elastic;
+    startsClosed_ = next.startsClosed;
     const KToolCard* card = cardAbove(this);
     const HeadingStyle heading = card ? card->style().horizontal : theme.dynamicCard.style.horizontal;
     const double gap = theme.spacing.sm;
@@ -118,13 +124,13 @@ QString KToolSection::storedName() const {
 bool KToolSection::isClosed() const {
     if (title_.isEmpty()) return false;
     const KClosedSections* memory = memoryOf(this);
-    return memory ? memory->isClosed(storedName()) : closed_;
+    return startsClosed_ != (memory ? memory->isClosed(storedName()) : isChanged_);
 }
 
 void KToolSection::setClosed(bool closed) {
     const bool hadFocus = isAncestorOf(QApplication::focusWidget());
-    closed_ = closed;
-    if (KClosedSections* memory = memoryOf(this)) memory->setClosed(storedName(), closed);
+    isChanged_ = closed != startsClosed_;
+    if (KClosedSections* memory = memoryOf(this)) memory->setClosed(storedName(), isChanged_);
     showOpenOrClosed();
     if (hadFocus) (closed ? child(1) : child(0)->findChild<KControl*>())->setFocus(Qt::PopupFocusReason);
 }
@@ -140,12 +146,19 @@ void KToolSection::showOpenOrClosed() {
     refresh();
 }
 
-QSize KToolSection::sizeHint() const {
+void KToolSection::setStretch(double stretch) {
+    if (std::exchange(stretch_, stretch) != stretch && isElastic()) showOpenOrClosed();
+}
+
+double KToolSection::usualWidth() const {
     const ThemeTokens& theme = this->theme();
-    const double line = theme.card.borderWidth;
-    if (isClosed()) return {qRound(theme.panel.headingHeight + line), 60};
-    const double width = toolSectionWidth(theme, width_).value_or(theme.sizes.rackWide);
-    return {qRound(std::max(width, minWidth_)), KContainer::sizeHint().height()};
+    if (isClosed()) return theme.panel.headingHeight + theme.card.borderWidth;
+    return std::max(toolSectionWidth(theme, width_).value_or(theme.sizes.rackWide), minWidth_);
+}
+
+QSize KToolSection::sizeHint() const {
+    const int height = isClosed() ? 60 : KContainer::sizeHint().height();
+    return {int(usualWidth() * (isElastic() ? stretch_ : 1)), height};
 }
 
 /// The line that parts it from what follows.
@@ -184,6 +197,15 @@ void KToolCard::setProps(Props next) {
                                            .width(theme.panel.headingHeight)}),
              std::move(sections).expand()});
     refresh();
+}
+
+/// What its sections wish: asked of them, since it takes a while until all between have heard of a change.
+QSize KToolCard::sizeHint() const {
+    const std::vector<KToolSection*> sections = partsBelow<KToolSection>(this);
+    if (sections.empty()) return KContainer::sizeHint();
+    double width = style().heading == HeadingOrientation::horizontal ? 0 : theme().panel.headingHeight;
+    for (const KToolSection* section : sections) width += section->sizeHint().width();
+    return {qRound(width), KContainer::sizeHint().height()};
 }
 
 /// The line of headings runs on to the end of the card.

@@ -7,11 +7,11 @@ namespace quillo {
 
 QUILLO_ENUM(KToolWidth, compact, narrow, regular, wide, pad, flex)
 
-/// The width of a section in pixels; none for `flex`, which takes what is left.
+/// The usual width of a section in pixels; none for `flex`, which takes what is left.
 std::optional<double> toolSectionWidth(const ThemeTokens& theme, KToolWidth width);
 
-/// Which sections of the tool cards below it the artist has closed, by "key/title". The dock that shows
-/// the cards holds one, so that a card opens as it was left.
+/// Which sections of the tool cards below it the artist has closed (or opened, if they start closed), by "key/title".
+/// The dock that shows the cards holds one, so that a card opens as it was left.
 class KClosedSections {
 public:
     virtual ~KClosedSections() = default;
@@ -30,12 +30,14 @@ public:
         QString title = {};
         KToolWidth width = KToolWidth::regular;
         double minWidth = 0;  // while it is open
+        bool elastic = false;  // wider and narrower with the dock: for sliders, pads and names
         View content = {};
         View header = {};  // between heading and content, from edge to edge
         View footer = {};  // at the foot, from edge to edge
         bool padded = true;
         bool rows = false;  // it begins with a row, which reaches both sides: a gap above is all it needs
         QString id = {};  // tells it from others of its card where titles may be alike
+        bool startsClosed = false;
     };
 
     explicit KToolSection(QWidget* parent = nullptr);
@@ -46,6 +48,11 @@ public:
 
     bool isClosed() const;
     void setClosed(bool closed);
+
+    bool isElastic() const { return elastic_ && !isClosed(); }
+    /// How wide it is in its dock, as a share of its usual width. Only elastic sections follow.
+    void setStretch(double stretch);
+    double usualWidth() const;
 
 protected:
     void paint(QPainter& painter) override;
@@ -58,7 +65,10 @@ private:
     QString id_;
     KToolWidth width_ = KToolWidth::regular;
     double minWidth_ = 0;
-    bool closed_ = false;  // where no dock remembers it
+    bool elastic_ = false;
+    double stretch_ = 1;
+    bool startsClosed_ = false;
+    bool isChanged_ = false;  // closed or opened by the artist, where no dock remembers it
 };
 
 View toolSection(KToolSection::Props props);
@@ -81,6 +91,7 @@ public:
     explicit KToolCard(QWidget* parent = nullptr);
     void setProps(Props next);
     ControlInfo info() const override { return {.role = QAccessible::Grouping}; }  // its heading has the name
+    QSize sizeHint() const override;
     const QString& key() const { return key_; }
     const KeyedStyle& style() const { return theme().dynamicCard.styleFor(key_); }
 
@@ -91,5 +102,14 @@ private:
     QString title_;
     QString key_;
 };
+
+/// Sections or cards below a widget, without those that are just being taken away.
+template <class Part>
+std::vector<Part*> partsBelow(const QWidget* widget) {
+    std::vector<Part*> parts;
+    for (Part* const part : widget->findChildren<Part*>())
+        if (!part->isHidden() || !part->testAttribute(Qt::WA_WState_ExplicitShowHide)) parts.push_back(part);
+    return parts;
+}
 
 }  // namespace quillo

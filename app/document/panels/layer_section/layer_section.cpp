@@ -195,6 +195,7 @@ View LayerSection::build() {
     return view<KToolCard>({.title = say.layer(),
                             .key = "layer",
                             .sections = {toolSection({.title = layerKindName(layer->kind()),
+                                                      .elastic = true,
                                                       .content = widget<LayerFactsPanel>(facts),
                                                       .padded = false,
                                                       .id = "facts"}),

@@ -106,6 +106,7 @@ View ExpressionPanel::trainingSection() {
     return toolSection({
         .title = say.training(),
         .width = KToolWidth::narrow,
+        .elastic = true,
         .content = column({
             line(focused.isEmpty() ? say.nothingSelected() : focused),
             action({.label = commonMessages().deleteSelected(),
@@ -142,6 +143,7 @@ View ExpressionPanel::expressionSection() {
         .title = say.expression(),
         .width = KToolWidth::narrow,
         .minWidth = appThemeTokensOf(this).sizes.rackNarrow + kBadges,
+        .elastic = true,
         .content = view<LazyList>({.count = int(list.size()),
                                    .rowHeight = appThemeTokensOf(this).sizes.row,
                                    .row = [this](int index) { return expressionRow(index); }})
@@ -217,6 +219,7 @@ View ExpressionPanel::faceSection() {
     return toolSection({
         .title = trackerMessages().mocapKeyframe(),
         .width = KToolWidth::narrow,
+        .elastic = true,
         .content = view<LazyList>({.count = int(rows.size()),
                                    .rowHeight = appThemeTokensOf(this).sizes.row,
                                    .row = [this, rows](int index) { return faceRow(rows[std::size_t(index)]); }})
@@ -312,6 +315,7 @@ View ExpressionPanel::pairSection() {
     return toolSection({
         .title = say.pairs(),
         .width = KToolWidth::narrow,
+        .elastic = true,
         .content = view<LazyList>({.count = int(keys.size()),
                                    .rowHeight = appThemeTokensOf(this).sizes.rowSpacious,
                                    .row = [this, keys](int index) { return pairRow(keys[std::size_t(index)]); }})

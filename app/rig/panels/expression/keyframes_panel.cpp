@@ -93,6 +93,8 @@ View NewExpressionPanel::build() {
 View NewExpressionPanel::newSection() {
     const PoseMessages say = poseMessages();
     return toolSection({.title = say.keyframe(),
+                        .width = KToolWidth::narrow,
+                        .elastic = true,
                         .content = column({view<KTextFieldRow>(
                             {.value = expressions_.nextFreeName(),
                              .hint = say.keyframeName(),
@@ -106,6 +108,7 @@ View NewExpressionPanel::relaxSection() {
     const PoseMessages say = poseMessages();
     return toolSection(
         {.title = say.moveTowardBase(),
+         .elastic = true,
          .content = column({alignedSliders(
              this, {relaxRow(poses_.relax, say.pose(), say.posesBetweenAsAuthoredLeftAndBase()),
                     relaxRow(expressions_.relax, say.expression(), say.expressionBetweenAsAuthoredLeftAndBase())})}),

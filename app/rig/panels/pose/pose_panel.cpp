@@ -152,6 +152,8 @@ View PosePanel::build() {
              .key = "pose",
              .sections = {toolSection({.title = say.head(),
                                        .width = KToolWidth::wide,
+                                       .minWidth = 2 * appThemeTokensOf(this).sizes.rackPad,  // as with one
+                                       .elastic = true,
                                        .content = view<KEmptyState>(
                                            {.icon = "user", .message = say.selectAPoseLayerToAuthorHead()})})}});
     return view<KToolCard>({.title = say.pose(), .key = "pose", .sections = {headSection(*layer), gazeSection()}});
@@ -206,6 +208,7 @@ View PosePanel::headSection(int layer) {
     return toolSection({
         .title = say.head(),
         .width = KToolWidth::pad,
+        .elastic = true,
         .content = row({.gap = appThemeTokensOf(this).spacing.sm},
                        {pad(say.head(), headPainting(layer), move,
                             [this](QPointF step) { pointHead(withinPad(head() + step)); },
@@ -257,6 +260,7 @@ View PosePanel::gazeSection() {
     return toolSection({
         .title = say.eye(),
         .width = KToolWidth::pad,
+        .elastic = true,
         .content = row({.gap = appThemeTokensOf(this).spacing.sm},
                        {pad(say.eye(), gazePainting(), move, [this, move](QPointF step) { move(gaze() + step); },
                             [this](const PlotPoint& point) { tapGaze(point); })

@@ -162,7 +162,9 @@ View LightPreparationPanel::actions() {
     const auto detach = [this] {
         if (DepthStore* const store = lightStoreOf(with_.scene)) store->detach();
     };
-    return column({view<KActionStrip>({.actions = std::move(actions)}), when(hasRelief(with_.scene), [&] {
+    // Below each other: their labels are long in every language.
+    const auto strip = [](KStripAction& action) { return view<KActionStrip>({.actions = {std::move(action)}}); };
+    return column({each(actions, strip), when(hasRelief(with_.scene), [&] {
                        return view<KActionStrip>({.actions = {{.label = say.detachPrecompute(),
                                                                .tooltip = say.detachTheDepthBakeFromThisModel(),
                                                                .enabled = !isBusy,

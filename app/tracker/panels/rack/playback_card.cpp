@@ -219,9 +219,9 @@ View GroupsSection::lists(const std::vector<TakeState>& states) {
     };
     const int segments = chosen() ? int(chosen()->segments.size()) : 0;
     return row({
-        view<LazyList>({.count = int(states.size()), .rowHeight = theme.sizes.row, .row = stateRow}).expand(),
+        view<LazyList>({.count = int(states.size()), .rowHeight = theme.sizes.row, .row = stateRow}).expand(3),
         column({.fill = theme.colors.borderSubtle}, {}).width(theme.card.borderWidth),
-        view<LazyList>({.count = segments, .rowHeight = theme.sizes.row, .row = segmentRow}).expand(),
+        view<LazyList>({.count = segments, .rowHeight = theme.sizes.row, .row = segmentRow}).expand(2),
     });
 }
 

@@ -64,6 +64,22 @@ enum {
     kBlendColorBurn = 8
 };
 
+// Wherever an easing crosses the interface or stands in a model file, it is one of these; any other is linear.
+enum {
+    kEaseLinear = 0,
+    kEaseIn = 1,
+    kEaseOut = 2,
+    kEaseInOut = 3,
+    kEaseHold = 4,
+    kEaseExpIn = 5,
+    kEaseExpOut = 6,
+    kEaseOvershoot = 7,
+    kEaseDoubleHit = 8  // there, back, and there again
+};
+
+// The version of runtime model files that are written now, and the newest that is read.
+enum { kModelFileVersion = 5 };
+
 // How a layer looks in the published frame.
 typedef struct CoreLayerAppearance {
     float opacity;
@@ -599,7 +615,7 @@ RIGBRIDGE_API float Clip_ProgressAt(uint64_t clip, float time);
 RIGBRIDGE_API int32_t Clip_MovedNodes(uint64_t clip, int32_t* nodes, int32_t capacity);
 // How much a playing clip counts, 0 to 1; with `hold` non-zero it does not fade out. All times in one unit.
 RIGBRIDGE_API float Clip_Envelope(float position, float elapsed, float duration, float fade, int32_t hold);
-// Easings: 0 linear, 1 in, 2 out, 3 in-out, 4 step, 5 exponential in, 6 exponential out, 7 back out, 8 three-phase.
+// How far along at a fraction of the time, by kEaseLinear, ...
 RIGBRIDGE_API float Anim_Easing(int32_t easing, float fraction);
 
 // ---- Xpbd ----------------------------------------------------------------------------------------------------

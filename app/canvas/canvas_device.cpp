@@ -155,7 +155,7 @@ void CanvasDevice::drawLayer(VertexCacheEntry& mesh, const QTransform& transform
 }
 
 void CanvasDevice::drawLitLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize,
-                                const LayerPicture& picture, GLuint depth, const std::array<float, 87>& lights) {
+                                const LayerPicture& picture, GLuint depth, std::span<const float> lights) {
     gl_.glActiveTexture(GL_TEXTURE1);
     gl_.glBindTexture(GL_TEXTURE_2D, depth);
     gl_.glActiveTexture(GL_TEXTURE0);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <array>
+#include <span>
 #include <memory>
 #include <optional>
 #include <unordered_map>
@@ -38,7 +38,7 @@ public:
     void drawLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize, const LayerPicture& picture);
     /// Needs the lights' program. `depth` is a texture.
     void drawLitLayer(VertexCacheEntry& mesh, const QTransform& transform, QSizeF layerSize,
-                      const LayerPicture& picture, GLuint depth, const std::array<float, 87>& lights);
+                      const LayerPicture& picture, GLuint depth, std::span<const float> lights);
     /// `width` in pixels; `area` holds the whole mesh.
     void drawWireframe(VertexCacheEntry& mesh, const QTransform& transform, double width, const QColor& color,
                        const QRect& area);

@@ -11,6 +11,7 @@
 #include "app/canvas/canvas_device.h"
 #include "app/canvas/canvas_rehearsal.h"
 #include "app/canvas/document_walk.h"
+#include "app/canvas/lighting_uniforms.h"
 #include "app/engine/context/layer_view_source.h"
 #include "app/settings/assets/asset_path.h"
 
@@ -119,7 +120,7 @@ void DocumentCanvasPainter::paint(LayerViewSource& source, const CanvasPaint& pa
     if (!document) return forgetDocument();
     if (lightingSource_ && !device_->hasLightingProgram()) {
         try {
-            device_->buildLightingProgram(*lightingSource_);
+            device_->buildLightingProgram(lightingDeclarations() + *lightingSource_);
         } catch (...) {
             lightingSource_.reset();
             logLine("DocumentCanvas", "lighting shader unavailable (" + currentErrorText() + ")");

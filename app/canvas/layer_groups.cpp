@@ -83,7 +83,8 @@ void main() {
 
 GroupBuffers::GroupBuffers(Gl& gl) : gl_(gl) {
     static_assert(int(LayerBlendMode::multiply) == 1 && int(LayerBlendMode::overlay) == 4 &&
-                  int(LayerBlendMode::colorBurn) == 8);
+                      int(LayerBlendMode::colorBurn) == 8 && kEnumCount<LayerBlendMode> == 9,
+                  "kBlend mixes by these positions");
     over_ = buildProgram(kWholeCanvas, kOver);
     blend_ = buildProgram(kWholeCanvas, kBlend);
     blend_->bind();

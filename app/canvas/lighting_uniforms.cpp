@@ -56,47 +56,124 @@ std::array<float, 9> normalRotationMatrix(const std::array<double, 3>& degrees) 
             float(sa * cb),                 float(-sb),     float(ca * cb)};
 }
 
-std::array<float, 87> lightingUniforms(const StageLighting& lighting, const LayerNode& layer, QSizeF document,
-                                       QSizeF depthPicture, bool flat) {
+namespace {
+
+/// Puts the values one behind the other, and notes for the shader where each of them stands.
+class LightingValues {
+public:
+    explicit LightingValues(const StageLighting& lighting) : lighting_(lighting) {}
+
+    template <class Value>
+    void add(const char* name, const Value& value) {
+        if (declarations) *declarations += QByteArray("#define ") + name + " (" + reading(value, QByteArray::number(values.size())) + ")\n";
+        append(value);
+    }
+    /// The shader reads it as `name(j)` of the light j.
+    template <class Of>
+    void addOfEachLight(const char* name, Of of) {
+        const qsizetype begin = values.size();
+        for (const StageLight& light : lighting_.lights) append(of(light));
+        if (!declarations) return;
+        const auto first = of(lighting_.lights.front());
+        const QByteArray width = QByteArray::number((values.size() - begin) / qsizetype(lighting_.lights.size()));
+        *declarations += typeOf(first) + ' ' + name + "(int j) { return " +
+                         reading(first, QByteArray::number(begin) + " + " + width + " * j") + "; }\n";
+    }
+
+    LightingUniforms values;
+    QByteArray* declarations = nullptr;
+
+private:
+    void append(double value) { values.append(float(value)); }
+    void append(bool value) { values.append(value ? 1 : 0); }
+    void append(QPointF value) { values << float(value.x()) << float(value.y()); }
+    void append(QSizeF value) { values << float(value.width()) << float(value.height()); }
+    void append(const QVector3D& value) { values << value.x() << value.y() << value.z(); }
+    void append(const std::array<float, 9>& value) { values.append(value.data(), value.size()); }
+
+    static QByteArray typeOf(double) { return "float"; }
+    static QByteArray typeOf(bool) { return "bool"; }
+    static QByteArray typeOf(const QVector3D&) { return "vec3"; }
+
+    static QByteArray reading(double, const QByteArray& place) { return "lights[" + place + "]"; }
+    static QByteArray reading(bool, const QByteArray& place) { return "lights[" + place + "] > 0.5"; }
+    static QByteArray reading(QPointF, const QByteArray& place) { return numbers("vec2", place, 2); }
+    static QByteArray reading(QSizeF, const QByteArray& place) { return numbers("vec2", place, 2); }
+    static QByteArray reading(const QVector3D&, const QByteArray& place) { return numbers("vec3", place, 3); }
+    static QByteArray reading(const std::array<float, 9>&, const QByteArray& place) { return numbers("mat3", place, 9); }
+    static QByteArray numbers(const QByteArray& type, const QByteArray& place, int count) {
+        QByteArrayList all;
+        for (int i = 0; i < count; ++i) all << "lights[" + place + " + " + QByteArray::number(i) + "]";
+        return type + "(" + all.join(", ") + ")";
+    }
+
+    const StageLighting& lighting_;
+};
+
+/// Places are in document widths, x to the right, y down, z to the viewer.
+void addAll(LightingValues& out, const StageLighting& lighting, const LayerNode& layer, QSizeF document, QSizeF depthPicture,
+            bool flat) {
     const double width = document.width(), height = document.height(), aspect = height / width;
-    std::array<float, 87> values{};
-    const auto put = [&](std::size_t index, std::initializer_list<double> numbers) {
-        for (const double number : numbers) values[index++] = float(number);
+    const auto towards = [&](const StageLight& light) { return turned(lightDirection(light, aspect), -layer.rotation); };
+    const auto cone = [](const StageLight& light) {
+        return qDegreesToRadians(std::clamp(light.aperture, kSmallestAperture, kLargestAperture));
     };
 
-    put(0, {double(layer.width), double(layer.height), depthPicture.width(), depthPicture.height()});
-    for (std::size_t j = 0; j < lighting.lights.size(); ++j) {
-        const StageLight& light = lighting.lights[j];
-        const QVector3D towards = turned(lightDirection(light, aspect), -layer.rotation);
-        const QVector3D position = lightPosition(light, aspect);
-        const double cone = qDegreesToRadians(std::clamp(light.aperture, kSmallestAperture, kLargestAperture));
-        put(4 + 3 * j, {towards.x(), towards.y(), towards.z()});
-        put(13 + 3 * j, {light.color.redF(), light.color.greenF(), light.color.blueF()});
-        put(22 + j, {light.on ? light.lambert : 0});
-        put(25 + j, {light.on ? light.rim : 0});
-        put(29 + j, {light.on ? light.specular : 0});
-        put(38 + 3 * j, {position.x(), position.y(), position.z()});
-        put(48 + j, {light.falloff});
-        put(51 + j, {light.pointLight ? 1.0 : 0.0});
-        put(56 + 3 * j, {-towards.x(), -towards.y(), -towards.z()});
-        put(65 + j, {std::cos(cone)});
-        put(68 + j, {std::cos(kFullLight * cone)});
-    }
-    put(28, {lighting.colorGain});
-    put(32, {lighting.saturation, lighting.debugDepth ? 1.0 : 0.0, layer.x / width, layer.y / height});
+    out.add("layerSize", QSizeF(layer.width, layer.height));
+    out.add("depthSize", depthPicture);
+    out.addOfEachLight("towardsLight", towards);
+    out.addOfEachLight("lightColor", [](const StageLight& light) {
+        return QVector3D(light.color.redF(), light.color.greenF(), light.color.blueF());
+    });
+    out.addOfEachLight("lambert", [](const StageLight& light) { return light.on ? light.lambert : 0; });
+    out.addOfEachLight("rim", [](const StageLight& light) { return light.on ? light.rim : 0; });
+    out.add("colorGain", lighting.colorGain);
+    out.addOfEachLight("specular", [](const StageLight& light) { return light.on ? light.specular : 0; });
+    out.add("saturation", lighting.saturation);
+    out.add("debugDepth", lighting.debugDepth);
+    out.add("layerOrigin", QPointF(layer.x / width, layer.y / height));
     // A layer's size is that at full resolution, whatever its pixels were read with.
-    put(36, {positiveOr(layer.width * layer.scale, width) / width,
-             positiveOr(layer.height * layer.verticalScale(), height) / height});
-    put(47, {lighting.depthExtent});
-    put(54, {aspect, lighting.contrast});
+    out.add("layerExtent", QSizeF(positiveOr(layer.width * layer.scale, width) / width,
+                                  positiveOr(layer.height * layer.verticalScale(), height) / height));
+    out.addOfEachLight("lightPlace", [&](const StageLight& light) { return lightPosition(light, aspect); });
+    out.add("depthExtent", lighting.depthExtent);
+    out.addOfEachLight("falloff", [](const StageLight& light) { return light.falloff; });
+    out.addOfEachLight("isPointLight", [](const StageLight& light) { return light.pointLight; });
+    out.add("aspect", aspect);
+    out.add("contrast", lighting.contrast);
+    out.addOfEachLight("beam", [&](const StageLight& light) { return -towards(light); });
+    out.addOfEachLight("coneEdge", [&](const StageLight& light) { return std::cos(cone(light)); });
+    out.addOfEachLight("coneFull", [&](const StageLight& light) { return std::cos(kFullLight * cone(light)); });
 
     std::array<double, 3> turn = layer.liveOrientation.degrees;
     for (double& angle : turn) angle *= lighting.normalRotation;
-    std::ranges::copy(normalRotationMatrix(turn), values.begin() + 71);
+    out.add("turn", normalRotationMatrix(turn));
     const QPointF pivot = layer.liveOrientation.anchor;
-    put(80, {pivot.x(), pivot.y() * aspect, lighting.depthExtent * 0.5, lighting.exaggerate ? 1.0 : 0.0, lighting.sink,
-             flat ? 1.0 : 0.0, lighting.lift});
-    return values;
+    out.add("pivot", QPointF(pivot.x(), pivot.y() * aspect));
+    out.add("halfDepth", lighting.depthExtent * 0.5);
+    out.add("exaggerate", lighting.exaggerate);
+    out.add("sink", lighting.sink);
+    out.add("flatLight", flat);
+    out.add("lift", lighting.lift);
+}
+
+}  // namespace
+
+LightingUniforms lightingUniforms(const StageLighting& lighting, const LayerNode& layer, QSizeF document,
+                                  QSizeF depthPicture, bool flat) {
+    LightingValues out(lighting);
+    addAll(out, lighting, layer, document, depthPicture, flat);
+    return std::move(out.values);
+}
+
+QByteArray lightingDeclarations() {
+    const StageLighting lighting;
+    QByteArray names;
+    LightingValues out(lighting);
+    out.declarations = &names;
+    addAll(out, lighting, ImageLayer({}), {1, 1}, {1, 1}, false);
+    return "const int kLightCount = " + QByteArray::number(qsizetype(lighting.lights.size())) + ";\nuniform float lights[" +
+           QByteArray::number(out.values.size()) + "];\n" + names;
 }
 
 }  // namespace quillo

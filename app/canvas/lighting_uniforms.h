@@ -2,7 +2,9 @@
 
 #include <array>
 
+#include <QByteArray>
 #include <QSizeF>
+#include <QVarLengthArray>
 #include <QVector3D>
 
 namespace quillo {
@@ -21,9 +23,14 @@ QVector3D lightDirection(const StageLight& light, double aspect);
 /// vertical axis, the horizontal one and the line of sight.
 std::array<float, 9> normalRotationMatrix(const std::array<double, 3>& degrees);
 
-/// Everything that shaders/layer_lighting.frag gets to know beside its two pictures, in its order. `document`
-/// and `depthPicture` are sizes in pixels.
-std::array<float, 87> lightingUniforms(const StageLighting& lighting, const LayerNode& layer, QSizeF document,
-                                       QSizeF depthPicture, bool flat);
+using LightingUniforms = QVarLengthArray<float, 128>;
+
+/// Everything that shaders/layer_lighting.frag gets to know beside its two pictures. `document` and `depthPicture` are
+/// sizes in pixels.
+LightingUniforms lightingUniforms(const StageLighting& lighting, const LayerNode& layer, QSizeF document,
+                                  QSizeF depthPicture, bool flat);
+
+/// How the shader begins: with the names by which it reads them.
+QByteArray lightingDeclarations();
 
 }  // namespace quillo

@@ -1,43 +1,12 @@
-// Lights one painted layer with the three lights of the stage. The painter puts its own beginning before this
-// file, with `layerColor()`, `layerPoint` (share of the layer's size) and the output `color`.
+// Lights one painted layer with the lights of the stage. The painter puts its own beginning before this file, with
+// `layerColor()`, `layerPoint` (share of the layer's size), the output `color` and all that is known of the light:
+// app/canvas/lighting_uniforms.cpp names it. Places are in document widths, x to the right, y down, z to the viewer.
 //
 // Art is light already where its painter put
 // light, so a light changes it relative to that: what turns towards a light rises above the painted colour,
 // what turns away sinks below it, and a surface that looks straight at the viewer only takes the light's tint.
 
-uniform float lights[87];
 uniform sampler2D depthImage;  // normals in rgb, depth in alpha (1 is nearest); covers the whole document
-
-vec3 triple(int index) { return vec3(lights[index], lights[index + 1], lights[index + 2]); }
-
-// By light 0 to 2. Places are in document widths, x to the right, y down, z to the viewer.
-vec3 towardsLight(int j) { return triple(4 + 3 * j); }
-vec3 lightColor(int j) { return triple(13 + 3 * j); }
-float lambert(int j) { return lights[22 + j]; }
-float rim(int j) { return lights[25 + j]; }
-float specular(int j) { return lights[29 + j]; }
-vec3 lightPlace(int j) { return triple(38 + 3 * j); }
-float falloff(int j) { return lights[48 + j]; }
-bool isPointLight(int j) { return lights[51 + j] > 0.5; }
-vec3 beam(int j) { return triple(56 + 3 * j); }
-float coneEdge(int j) { return lights[65 + j]; }
-float coneFull(int j) { return lights[68 + j]; }
-
-#define colorGain lights[28]
-#define saturation lights[32]
-#define debugDepth (lights[33] > 0.5)
-#define layerOrigin vec2(lights[34], lights[35])
-#define layerExtent vec2(lights[36], lights[37])
-#define depthExtent lights[47]
-#define aspect lights[54]
-#define contrast lights[55]
-#define turn mat3(triple(71), triple(74), triple(77))
-#define pivot vec3(lights[80], lights[81], 0.0)
-#define halfDepth lights[82]
-#define exaggerate (lights[83] > 0.5)
-#define sink lights[84]
-#define flatLight (lights[85] > 0.5)
-#define lift lights[86]
 
 const vec3 kLuma = vec3(0.2126, 0.7152, 0.0722);
 const vec3 kViewer = vec3(0.0, 0.0, 1.0);
@@ -85,12 +54,13 @@ void main() {
         depth = relief.a;
     }
     vec3 point = vec3(place.x, place.y * aspect, depth * depthExtent - halfDepth);
-    if (!flatLight) point = pivot + turn * (point - pivot);
+    vec3 centre = vec3(pivot, 0.0);
+    if (!flatLight) point = centre + turn * (point - centre);
 
     vec3 raised = vec3(0.0);
     vec3 sunk = vec3(0.0);
     vec3 glow = vec3(0.0);
-    for (int j = 0; j < 3; ++j) {
+    for (int j = 0; j < kLightCount; ++j) {
         if (lambert(j) + rim(j) + specular(j) <= 0.0) continue;
         vec3 towards = towardsLight(j);
         float strength = 1.0;

@@ -166,8 +166,7 @@ void LiveModelSession::readLook(int layer) {
         looks_.offsetOf(layer).set(node ? QPointF(look.x - node->x, look.y - node->y) : QPointF(look.x, look.y));
         looks_.flagOf(layer, true).set(look.visible != 0);
         looks_.opacityOf(layer, 1).set(look.opacity);
-        if (look.blend >= kBlendNormal && look.blend <= kBlendColorBurn)
-            looks_.blendModeOf(layer).set(LayerBlendMode(look.blend));
+        if (const auto blend = enumAt<LayerBlendMode>(look.blend)) looks_.blendModeOf(layer).set(*blend);
         if (node && turnsEditorLayers) {
             node->liveOrientation.degrees = {look.poseDx, look.poseDy, look.poseRoll};
             if (look.poseContextSet) node->liveOrientation.anchor = {look.poseCentreX, look.poseCentreY};

@@ -2,12 +2,11 @@
 
 #include "app/base/background.h"
 #include "app/files/runtime/runtime_blob_writer.h"
+#include "native/rigbridge.h"
 
 namespace quillo {
 
 namespace {
-
-constexpr quint32 kVersion = 5;
 
 template <class... Functions>
 struct Overloaded : Functions... {
@@ -16,7 +15,7 @@ struct Overloaded : Functions... {
 
 void writeRuntimeBlobHeader(RuntimeBlobWriter& out) {
     out.writeBytes({"QILRT\0\0\0", 8});
-    out.writeU32(kVersion);
+    out.writeU32(quint32(kModelFileVersion));
 }
 
 void writeLayer(const LayerChunk& layer, const LayerChunkLook& look, RuntimeBlobWriter& out) {

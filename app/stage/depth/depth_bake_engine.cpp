@@ -174,104 +174,128 @@ QImage DepthBakeEngine::compositeOf(EditorSession& session, QSize size) const {
     return with_.painter.render(session.view(), size).convertToFormat(QImage::Format_RGBA8888);
 }
 
-/// Returns quietly when the document was closed meanwhile.
-Task<> DepthBakeEngine::run(EditorSession& session, DepthEncoder encoder) {
-    const WeakGuard alive = guard_.watch(), open = session.watch();
-    EditorContext& context = session.context();
-    const Document document = documentOf(session);
-    const auto isCurrent = [&] { return alive && open && documentOf(session) == document; };
-    if (last_ && last_ != document) with_.engine.DepthCache_Clear();
-    last_ = document;
-    co_await QCoro::sleepFor(milliseconds(0));
-    if (!isCurrent()) co_return;
-    co_await loadModel(encoder);
-    if (!isCurrent()) co_return;
+/// What the stages of one bake hand on.
+struct DepthBakeEngine::Run {
+    EditorSession& session;
+    const DepthEncoder encoder;
+    const WeakGuard alive, open;
+    const Document document;
+    BakeLayers collected{};
+    BakeInput input{};
+    double scale = 1;  // from the document's pixels to those of the bake
+    std::optional<BakeJob> job{};
+};
 
-    // The layers, each alone
-    LayerViewSource& view = session.view();
-    const BakeLayers collected = collectBakeLayers(view);
+bool DepthBakeEngine::isCurrent(const Run& run) {
+    return run.alive && run.open && documentOf(run.session) == run.document;
+}
+
+Task<> DepthBakeEngine::run(EditorSession& session, DepthEncoder encoder) {
+    Run run{session, encoder, guard_.watch(), session.watch(), documentOf(session)};
+    if (last_ && last_ != run.document) with_.engine.DepthCache_Clear();
+    last_ = run.document;
+    co_await QCoro::sleepFor(milliseconds(0));
+    if (isCurrent(run)) co_await loadModel(encoder);
+    if (isCurrent(run)) co_await drawLayers(run);
+    if (isCurrent(run)) co_await drawComposites(run);
+    if (isCurrent(run)) co_await inferDepth(run);
+    if (isCurrent(run)) co_await takeResults(run);
+}
+
+/// Each alone.
+Task<> DepthBakeEngine::drawLayers(Run& run) {
+    EditorContext& context = run.session.context();
+    run.collected = collectBakeLayers(run.session.view());
     const QSize documentSize = sizeOf(*context.document.layers.document());
-    BakeInput input{.size = bakeSizeFor(documentSize), .ids = {}, .layers = {}, .composites = {}, .visible = {}};
-    const double scale = double(input.size.width()) / documentSize.width();
-    for (std::size_t i = 0; i < collected.ids.size(); ++i) {
-        const int id = collected.ids[i];
+    run.input.size = bakeSizeFor(documentSize);
+    run.scale = double(run.input.size.width()) / documentSize.width();
+    for (std::size_t i = 0; i < run.collected.ids.size(); ++i) {
+        const int id = run.collected.ids[i];
         LayerPixelFetcher fetcher(context.pixels, context.images);
         co_await fetcher.ensureLayerImage(id);
-        if (!isCurrent()) co_return;
+        if (!isCurrent(run)) co_return;
         const QImage* const picture = context.images.image(id);
         const LayerNode* const layer = context.document.layers.layerNodeById(id);
         if (!picture || picture->isNull() || !layer) continue;
-        setProgress(0.05 + 0.2 * double(i) / double(collected.ids.size()));
-        const QTransform place = bakePlaceOf(*layer, picture->size(), scale);
+        setProgress(0.05 + 0.2 * double(i) / double(run.collected.ids.size()));
+        const QTransform place = bakePlaceOf(*layer, picture->size(), run.scale);
         const QImage copy = *picture;
-        QImage page = co_await runInBackground(renderLayerForBake, copy, place, input.size);
-        if (!isCurrent()) co_return;
-        input.layers.push_back(std::move(page));
-        input.ids.push_back(id);
+        QImage page = co_await runInBackground(renderLayerForBake, copy, place, run.input.size);
+        if (!isCurrent(run)) co_return;
+        run.input.layers.push_back(std::move(page));
+        run.input.ids.push_back(id);
     }
-    if (input.layers.empty()) throw BakeError(stageMessages().noPixelLayersToBake());
+    if (run.input.layers.empty()) throw BakeError(stageMessages().noPixelLayersToBake());
+}
 
-    // What is seen of them together, now and at the captured moments
+/// What is seen of them together, now and at the captured moments.
+Task<> DepthBakeEngine::drawComposites(Run& run) {
     setProgress(0.25);
-    auto asAuthored = context.part<LookedAt>().putAside();
-    while (!with_.painter.prepare(view, input.size)) {
+    const auto asAuthored = run.session.context().part<LookedAt>().putAside();
+    while (!with_.painter.prepare(run.session.view(), run.input.size)) {
         co_await QCoro::sleepFor(milliseconds(1));
-        if (!isCurrent()) co_return;
+        if (!isCurrent(run)) co_return;
     }
-    const QImage whole = compositeOf(session, input.size);
+    const QImage whole = compositeOf(run.session, run.input.size);
     if (whole.isNull()) throw BakeError(documentMessages().couldNotRenderTheComposite());
-    input.composites.push_back(whole);
-    input.visible.push_back(input.placesOf(collected.visible));
+    run.input.composites.push_back(whole);
+    run.input.visible.push_back(run.input.placesOf(run.collected.visible));
     for (const State& state : states_) {
-        const std::set<int> visible = input.placesOf(state.visible);
-        if (state.document != document || state.picture.size() != input.size) continue;
-        if (std::ranges::find(input.visible, visible) != input.visible.end()) continue;
-        input.composites.push_back(state.picture);
-        input.visible.push_back(visible);
+        const std::set<int> visible = run.input.placesOf(state.visible);
+        if (state.document != run.document || state.picture.size() != run.input.size) continue;
+        if (std::ranges::find(run.input.visible, visible) != run.input.visible.end()) continue;
+        run.input.composites.push_back(state.picture);
+        run.input.visible.push_back(visible);
     }
-    asAuthored.reset();
+}
 
+Task<> DepthBakeEngine::inferDepth(Run& run) {
     setProgress(0.3);
-    const BakeJob job(with_.engine, startBake(with_.engine, model_->id(), input));
+    const BakeJob& job = run.job.emplace(with_.engine, startBake(with_.engine, model_->id(), run.input));
     if (!job.id()) throw BakeError(stageMessages().theNativeBakeRefusedToStart());
     while (job.state() == DepthBakeState::running) {
         co_await QCoro::sleepFor(kPolling);
-        if (!isCurrent()) co_return;
+        if (!isCurrent(run)) co_return;
         setProgress(std::max(progress_, 0.3 + 0.6 * job.progress()));  // the engine counts each of its stages anew
     }
     if (job.state() != DepthBakeState::done)
         throw BakeError(stageMessages().bakeFailedError(QString::fromUtf8(with_.engine.DepthBake_Stage(job.id()))));
+}
 
+Task<> DepthBakeEngine::takeResults(Run& run) {
     setProgress(0.92);
+    EditorContext& context = run.session.context();
+    const BakeJob& job = *run.job;
     std::map<int, LayerDepth> results;
-    for (std::size_t i = 0; i < input.ids.size(); ++i) {
-        const int id = input.ids[i];
-        const QImage baked = job.layer(int(i), input.size);
+    for (std::size_t i = 0; i < run.input.ids.size(); ++i) {
+        const int id = run.input.ids[i];
+        const QImage baked = job.layer(int(i), run.input.size);
         const LayerNode* const layer = context.document.layers.layerNodeById(id);
         if (baked.isNull() || !layer) continue;
         const double turn = layer->rotation;
-        const QPointF pivot = QPointF(layer->x, layer->y) * scale;
+        const QPointF pivot = QPointF(layer->x, layer->y) * run.scale;
         LayerDepth depth = co_await runInBackground(finishBakedLayer, baked, turn, pivot);
-        if (!isCurrent()) co_return;
+        if (!isCurrent(run)) co_return;
         if (const LayerPixelRecordPtr record = context.pixels.get(id)) depth.sourceHash = co_await contentHash(record);
-        if (!isCurrent()) co_return;
+        if (!isCurrent(run)) co_return;
         results[id] = std::move(depth);
     }
 
     float low = 0, high = 1;
     with_.engine.DepthBake_Range(job.id(), &low, &high);
+    const DepthModelInfo& model = depthModelOf(run.encoder);
     logLine("DepthBakeEngine",
             QStringLiteral("%1 on %2, range [%3, %4], median layer occupies %5 of 256 levels")
-                .arg(depthModelOf(encoder).displayName, model_->providerName(), shortest(low), shortest(high))
+                .arg(model.displayName, model_->providerName(), shortest(low), shortest(high))
                 .arg(double(with_.engine.DepthBake_MedianLevels(job.id())), 0, 'f', 1));
-    const DepthBakeInfo info{.source = QStringLiteral("in-app ") + qualityLabelOf(encoder),
+    const DepthBakeInfo info{.source = QStringLiteral("in-app ") + qualityLabelOf(run.encoder),
                              .matched = int(results.size()),
-                             .documentLayers = int(collected.ids.size()),
+                             .documentLayers = int(run.collected.ids.size()),
                              .flavour = QStringLiteral("global, by id, ") +
                                         (model_->runsOnGpu() ? QStringLiteral("GPU") : QStringLiteral("CPU")),
-                             .encoder = depthModelOf(encoder).key,
-                             .workingWidth = input.size.width(),
-                             .workingHeight = input.size.height(),
+                             .encoder = model.key,
+                             .workingWidth = run.input.size.width(),
+                             .workingHeight = run.input.size.height(),
                              .rangeLow = low,
                              .rangeHigh = high};
     auto& store = context.document.part<DepthStore>();

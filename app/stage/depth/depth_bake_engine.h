@@ -60,9 +60,17 @@ private:
         std::set<int> visible;
     };
 
+    struct Run;
+
     static Document documentOf(EditorSession& session);
+    static bool isCurrent(const Run& run);
+    // The stages of a bake. They return early when the document was closed meanwhile.
     Task<> run(EditorSession& session, DepthEncoder encoder);
     Task<> loadModel(DepthEncoder encoder);
+    Task<> drawLayers(Run& run);
+    Task<> drawComposites(Run& run);
+    Task<> inferDepth(Run& run);
+    Task<> takeResults(Run& run);
     QImage compositeOf(EditorSession& session, QSize size) const;
     bool fail(EditorSession* session, const QString& text);
     void setProgress(double progress);

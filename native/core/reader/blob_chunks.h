@@ -8,11 +8,12 @@
 #include <string_view>
 
 #include "native/core/reader/blob_reader.h"
+#include "native/rigbridge.h"
 
 namespace Vantor::Core {
 
 inline constexpr std::string_view kBlobMagic{"QILRT\0\0\0", 8};
-inline constexpr std::uint32_t kNewestBlobVersion = 5;
+inline constexpr std::uint32_t kNewestBlobVersion = kModelFileVersion;
 
 // Takes a chunk's tag (cut at its first zero byte) and a reader over its payload. False stops the
 // walk; what it leaves unread is skipped.

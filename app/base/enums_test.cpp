@@ -5,8 +5,6 @@
 
 #include "app/base/cloud_place.h"
 #include "app/base/failures.h"
-#include "app/base/fit_text.h"
-#include "app/base/paths.h"
 #include "app/base/shell_enums.h"
 #include "app/base/stage_enums.h"
 #include "app/base/layer_enums.h"
@@ -82,17 +80,8 @@ TEST(CloudPlace, ComparesOnlyWhatCounts) {
 }
 
 TEST(RecordTexts, AsLogsShowThem) {
-    EXPECT_EQ(fitText(0.125, 2, 0, 1), "rms=0.125 max=2.000");
-    EXPECT_EQ(fitText(0.125, 2, 3, 1), "rms=0.125 max=2.000 uncovered=3(wanted<=1.000)");
     EXPECT_STREQ(ApiError(404, "Not found").what(), "HTTP 404: Not found");
     EXPECT_STREQ(BundleTooNewException("4.0.0").what(), "BundleTooNewException: format 4.0.0");
-}
-
-TEST(Paths, CompareAsTheUserSeesThem) {
-    EXPECT_TRUE(samePath(u"C:\\Art/Face.psd", u"c:/art\\face.PSD"));
-    EXPECT_FALSE(samePath(u"/Ärger", u"/ärger"));
-    EXPECT_FALSE(samePath(u"/art", u"/art/"));
-    EXPECT_FALSE(samePath(u"[", u"{"));
 }
 
 }  // namespace

@@ -18,7 +18,7 @@ QUILLO_ENUM(DirectionSlot, centre, up, left, down, right)
 QUILLO_ENUM(DirectionKey, left, up, right, down)
 QUILLO_ENUM(KeyRackPart, bindings, keyframes, expressions)
 
-/// The test signal of the physics tuning preview and its direction.
+/// What moves the fixed end of a soft body to see how the rest answers, and which way.
 QUILLO_ENUM(PreviewInput, step, impulse, sine, gravity)
 QUILLO_ENUM(PreviewDirection, across, down)
 

@@ -14,9 +14,19 @@ QUILLO_ENUM(AppMode, physical, image, rig, stage, cloud)
 QLatin1StringView modeName(AppMode mode);
 std::optional<AppMode> modeOfName(QAnyStringView name);
 
-/// The active tool. `select` is the resting tool.
-QUILLO_ENUM(AppTool, select, poseSelect, poseBindPick, mesh, ffd, inverseBrush, lattice, rotation, move, physics,
-            animation)
+/// The active tool, with the artist's word for it.
+QUILLO_ENUM(AppTool,
+            select,        // select: at rest
+            poseSelect,    // pose layer
+            poseBindPick,  // pose layer, while layers are picked for it
+            mesh,          // mesh
+            ffd,           // cage
+            inverseBrush,  // brush
+            lattice,       // lattice
+            rotation,      // rotation: the joints
+            move,          // transform
+            physics,       // physics
+            animation)     // animation
 
 /// The panels of the rig workspace's editor pane, in the order of the tool rack.
 QUILLO_ENUM(RigPanel, pose, expression, transition, animation, key)

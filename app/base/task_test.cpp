@@ -14,6 +14,7 @@
 #include "app/base/lifetime_guard.h"
 #include "app/base/log.h"
 #include "app/base/timers.h"
+#include "app/base/when_done.h"
 
 using namespace quillo;
 using namespace std::chrono_literals;
@@ -158,6 +159,22 @@ TEST(LifetimeGuard, TellsATaskThatItsOwnerIsGone) {
     goes.reset();
     runEventsUntil([&] { return finished == 2; });
     EXPECT_EQ(updates, 1);
+}
+
+TEST(WhenDone, TellsOnlyAnOwnerThatLives) {
+    const auto answer = []() -> Task<int> {
+        co_await runInBackground([] {});
+        co_return 42;
+    };
+    int stayed = 0, went = 0;
+    const LifetimeGuard stays;
+    auto goes = std::make_unique<LifetimeGuard>();
+    whenDone(*goes, answer(), "goes", [&](int result) { went = result; });
+    whenDone(stays, answer(), "stays", [&](int result) { stayed = result; });
+    goes.reset();
+    runEventsUntil([&] { return stayed != 0; });
+    EXPECT_EQ(stayed, 42);
+    EXPECT_EQ(went, 0);
 }
 
 TEST(Guarded, ServesAsASlotWithOrWithoutArguments) {

@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+#include "app/l10n/table/languages.h"
+
 namespace quillo {
 
 QString AppLocale::fullName() const {
@@ -19,8 +21,11 @@ AppLocale localeFromTag(const QString& tag) {
 }
 
 const std::vector<AppLocale>& supportedLocales() {
-    static const std::vector<AppLocale> kLocales{{"en"}, {"es"}, {"ja"}, {"ko"}, {"ru"},
-                                                 {"th"}, {"vi"}, {"zh"}, {"zh", "Hant", "HK"}};
+    static const std::vector<AppLocale> kLocales = [] {
+        std::vector<AppLocale> locales;
+        for (const Language& language : languages()) locales.push_back(localeFromTag(QString::fromLatin1(language.tag)));
+        return locales;
+    }();
     return kLocales;
 }
 

@@ -19,7 +19,7 @@ struct AppLocale {
 
 AppLocale localeFromTag(const QString& tag);
 
-/// The nine locales that the app speaks.
+/// Those of all languages() that the app speaks.
 const std::vector<AppLocale>& supportedLocales();
 
 /// Whether the app speaks the language, whatever the script and country.

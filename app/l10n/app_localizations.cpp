@@ -1,11 +1,9 @@
 #include "app/l10n/app_localizations.h"
 
-#include <algorithm>
-
 #include <QFuture>
 
 #include "app/l10n/app_locale.h"
-#include "app/l10n/table/message_table.h"
+#include "app/l10n/table/languages.h"
 
 namespace quillo {
 
@@ -19,14 +17,13 @@ AppLocalizations& messagesInForce() {
 }  // namespace
 
 QString AppLocalizations::localeName() const {
-    const std::string_view name = kMessageLocales[language_];
-    return QString::fromLatin1(name.data(), qsizetype(name.size()));
+    const std::string_view tag = languages()[std::size_t(language_)].tag;
+    return QString::fromLatin1(tag.data(), qsizetype(tag.size()));
 }
 
 AppLocalizations lookupAppLocalizations(const AppLocale& locale) {
     const std::string wanted = (locale.fullName() == u"zh_Hant_HK" ? locale.fullName() : locale.language).toStdString();
-    const auto known = std::ranges::find(kMessageLocales, wanted);
-    if (known != std::end(kMessageLocales)) return AppLocalizations(int(known - std::begin(kMessageLocales)));
+    if (const Language* known = findLanguage(wanted)) return AppLocalizations(int(known - languages().data()));
     throw UnsupportedLocaleError("AppLocalizations.delegate failed to load unsupported locale \"" +
                                  locale.fullName().toStdString() +
                                  "\". Please report this to the makers of the message generator, with a sample app "

@@ -24,7 +24,7 @@ private:
     friend AppLocalizations lookupAppLocalizations(const AppLocale& locale);
     explicit AppLocalizations(int language) : language_(language) {}
 
-    int language_;  // its place in kMessageLocales
+    int language_;  // its place in languages()
 };
 
 class UnsupportedLocaleError : public std::runtime_error {

@@ -1,7 +1,6 @@
 #include "app/l10n/topic_messages.h"
 
-#include "app/l10n/table/message_table.h"
-#include "app/l10n/table/plural_rules.h"
+#include "app/l10n/table/languages.h"
 
 namespace quillo {
 
@@ -44,7 +43,10 @@ QString TopicMessages::pluralText(int row, MessageNumber count, std::initializer
     const qint64 number = count.value();
     std::u16string_view form;
     if (number >= 0 && number <= 2) form = table_->text(language, row + int(number));
-    if (form.empty()) form = table_->text(language, row + int(pluralRule(kMessageLocales[language], number)));
+    if (form.empty()) {
+        const quint64 size = number < 0 ? 0 - quint64(number) : quint64(number);
+        form = table_->text(language, row + int(languages()[std::size_t(language)].plural(size)));
+    }
     if (form.empty()) form = table_->text(language, other);
     return filled(form, arguments);
 }

@@ -21,9 +21,9 @@ struct SampleMessages : TopicMessages {
 };
 
 TEST(TopicMessages, readInEnglishWhereALanguageHasNoText) {
-    EXPECT_EQ(SampleMessages("es").save(), "Save");
-    EXPECT_EQ(SampleMessages("es").clips(1), "c");
-    EXPECT_EQ(SampleMessages("es").clips(7), "7s");
+    EXPECT_EQ(SampleMessages("ko").save(), "Save");
+    EXPECT_EQ(SampleMessages("ko").clips(1), "c");
+    EXPECT_EQ(SampleMessages("ko").clips(7), "7s");
 }
 
 }  // namespace

@@ -256,7 +256,7 @@ Subscription startStage(ServiceLocator& services) {
             placeCurrentDocument(services);
     });
     scope.listen(orchestrator.actionRun(), [&nudger](AppAction action) {
-        if (action >= AppAction::lightMoveUp && action <= AppAction::lightAimRight) nudger.start();
+        if (isLightAction(action)) nudger.start();
     });
     scope.listen(orchestrator.actionRun(), [&orchestrator, &scene = services.get<StageScene>()](AppAction action) {
         if (orchestrator.workspace() != AppMode::stage || !scene.selected()) return;

@@ -8,23 +8,6 @@ namespace quillo {
 
 namespace {
 
-/// The values that a node may have of its own, with their names in files.
-struct NodeSetting {
-    const char* key;
-    std::optional<double> PhysicsNode::* own;
-    double PhysicsParams::* shared;
-};
-constexpr NodeSetting kNodeSettings[] = {
-    {"mass", &PhysicsNode::mass, &PhysicsParams::mass},
-    {"frequency", &PhysicsNode::frequency, &PhysicsParams::frequency},
-    {"damping", &PhysicsNode::damping, &PhysicsParams::damping},
-    {"sag", &PhysicsNode::sag, &PhysicsParams::sag},
-    {"linkFrequency", &PhysicsNode::linkFrequency, &PhysicsParams::linkFrequency},
-    {"linkDamping", &PhysicsNode::linkDamping, &PhysicsParams::linkDamping},
-    {"bendFrequency", &PhysicsNode::bendFrequency, &PhysicsParams::bendFrequency},
-    {"bendDamping", &PhysicsNode::bendDamping, &PhysicsParams::bendDamping},
-};
-
 int truncated(const JsonRecord& record, const char* key, int fallback) {
     const auto number = record.find<double>(key);
     return number ? truncatedInt(*number) : fallback;
@@ -37,7 +20,7 @@ PhysicsNode nodeFromJson(const Json& json, bool withOverrides) {
     node.point = {record.get<double>("x"), record.get<double>("y")};
     node.fixed = record.get<bool>("fixed", false);
     if (withOverrides)
-        for (const NodeSetting& setting : kNodeSettings) node.*setting.own = record.find<double>(setting.key);
+        for (const PhysicsValue& value : kPhysicsValues) node.*value.own = record.find<double>(value.key);
     for (const int link : record.get<std::vector<int>>("links", {})) node.links.insert(link);
     for (const Json& anchor : record.list("anchors"))
         node.anchors.push_back({readJson<CageHandleRef>(anchor), JsonRecord(anchor).get<double>("w", 1.0)});
@@ -78,14 +61,14 @@ void PhysicsNode::anchorToOwner() {
     bindOffset = {};
 }
 
+bool PhysicsNode::hasOverrides() const { return *this != NodeTuning(); }
+
 void PhysicsNode::fillOverrides(const PhysicsParams& params) {
-    for (const NodeSetting& setting : kNodeSettings)
-        if (auto& own = this->*setting.own; !own) own = params.*setting.shared;
+    for (const PhysicsValue& value : kPhysicsValues)
+        if (auto& own = this->*value.own; !own) own = params.*value.shared;
 }
 
-void PhysicsNode::clearOverrides() {
-    for (const NodeSetting& setting : kNodeSettings) (this->*setting.own).reset();
-}
+void PhysicsNode::clearOverrides() { static_cast<NodeTuning&>(*this) = {}; }
 
 std::optional<int> PhysicsModel::indexOfNode(int nodeId) const {
     const auto found = std::find_if(nodes.begin(), nodes.end(), [&](const auto& node) { return node.id == nodeId; });
@@ -160,8 +143,8 @@ Json physicsNodeToJson(const PhysicsNode& node) {
     json["x"] = double(node.point.x());
     json["y"] = double(node.point.y());
     json["fixed"] = node.fixed;
-    for (const NodeSetting& setting : kNodeSettings)
-        if (const auto& own = node.*setting.own) json[setting.key] = *own;
+    for (const PhysicsValue& value : kPhysicsValues)
+        if (const auto& own = node.*value.own) json[value.key] = *own;
     json["links"] = node.links;
     Json& anchors = json["anchors"] = Json::array();
     for (const PhysicsAnchor& anchor : node.anchors)
@@ -178,7 +161,7 @@ Json physicsParamsToJson(const PhysicsParams& params) {
     Json json = Json::object();
     json["enabled"] = params.enabled;
     json["substeps"] = params.substeps;
-    for (const NodeSetting& setting : kNodeSettings) json[setting.key] = params.*setting.shared;
+    for (const PhysicsValue& value : kPhysicsValues) json[value.key] = params.*value.shared;
     json["settle"] = params.settle;
     return json;
 }
@@ -205,8 +188,8 @@ PhysicsParams physicsParamsFromJson(const Json& json) {
     PhysicsParams params;
     params.enabled = record.get<bool>("enabled", params.enabled);
     params.substeps = truncated(record, "substeps", params.substeps);
-    for (const NodeSetting& setting : kNodeSettings)
-        params.*setting.shared = record.get<double>(setting.key, params.*setting.shared);
+    for (const PhysicsValue& value : kPhysicsValues)
+        params.*value.shared = record.get<double>(value.key, params.*value.shared);
     params.settle = record.get<double>("settle", params.settle);
     return params;
 }

@@ -7,22 +7,15 @@
 
 #include <QPointF>
 
+#include "app/animation/model/physics_tuning.h"
 #include "app/rig/model/cage_handle_ref.h"
 
 namespace quillo {
 
-/// How a layer's soft body moves. Frequencies are in hertz; damping is a ratio, 1 being critical.
-struct PhysicsParams {
+/// How a layer's soft body moves.
+struct PhysicsParams : BodyTuning {
     bool enabled = true;
     int substeps = 6;
-    double mass = 1.0;
-    double frequency = 1.41421356;  // of a free node's pull towards its anchors
-    double damping = 0.5;
-    double sag = 10.0;
-    double linkFrequency = 60.0;  // from 60 on a link is rigid
-    double linkDamping = 1.0;
-    double bendFrequency = 6.0;  // between two nodes linked to a common one
-    double bendDamping = 0.7;
     double settle = 1.0;
 
     friend bool operator==(const PhysicsParams&, const PhysicsParams&) = default;
@@ -39,13 +32,11 @@ struct PhysicsAnchor {
     friend bool operator==(const PhysicsAnchor&, const PhysicsAnchor&) = default;
 };
 
-struct PhysicsNode {
+/// A point of the soft body. Values of its own stand in place of the model's.
+struct PhysicsNode : NodeTuning {
     int id = -1;  // stable within the model, which gives it
     QPointF point;  // at rest, in the layer's pixels
     bool fixed = false;
-
-    // In place of the model's parameters of the same name.
-    std::optional<double> mass, frequency, damping, sag, linkFrequency, linkDamping, bendFrequency, bendDamping;
 
     std::set<int> links;  // indices in PhysicsModel::nodes; each link stands at both of its ends
     std::vector<PhysicsAnchor> anchors;
@@ -59,6 +50,7 @@ struct PhysicsNode {
     /// Makes the owner the node's only anchor. Nothing without an owner.
     void anchorToOwner();
 
+    bool hasOverrides() const;
     /// Gives every value that the node lacks the model's.
     void fillOverrides(const PhysicsParams& params);
     void clearOverrides();

@@ -1,20 +1,13 @@
 #include "app/animation/physics/physics_solver.h"
 
+#include <algorithm>
 #include <array>
-#include <limits>
+#include <iterator>
 #include <unordered_map>
 
 #include "app/engine/bindings/engine_bindings.h"
 
 namespace quillo {
-
-namespace {
-
-float valueOrNan(std::optional<double> value) {
-    return value ? float(*value) : std::numeric_limits<float>::quiet_NaN();
-}
-
-}  // namespace
 
 PhysicsSolver::PhysicsSolver(const EngineBindings& engine, const PhysicsModel& model, std::span<const int> nodes,
                              const std::function<bool(int)>& isPinned, std::optional<double> sag)
@@ -27,22 +20,21 @@ PhysicsSolver::PhysicsSolver(const EngineBindings& engine, const PhysicsModel& m
     std::vector<int> offsets{0}, neighbours;
     for (std::size_t i = 0; i < nodes.size(); ++i) {
         const PhysicsNode& node = model.nodes[std::size_t(nodes[i])];
-        values.insert(values.end(),
-                      {float(node.point.x()), float(node.point.y()), isPinned(int(i)) ? 1.0f : 0.0f,
-                       valueOrNan(node.mass), valueOrNan(node.frequency), valueOrNan(node.damping),
-                       valueOrNan(sag ? sag : node.sag), valueOrNan(node.linkFrequency), valueOrNan(node.linkDamping),
-                       valueOrNan(node.bendFrequency), valueOrNan(node.bendDamping)});
+        NodeTuning tuning = node;
+        if (sag) tuning.sag = sag;
+        values.insert(values.end(), {float(node.point.x()), float(node.point.y()), isPinned(int(i)) ? 1.0f : 0.0f});
+        std::ranges::copy(numbersOf(tuning), std::back_inserter(values));
         for (const int link : node.links)
             if (const auto place = placeOf.find(link); place != placeOf.end()) neighbours.push_back(place->second);
         offsets.push_back(int(neighbours.size()));
     }
     if (neighbours.empty()) neighbours.push_back(0);  // the engine wants an address; no node refers to it
 
-    const PhysicsParams params = model.params.value_or(defaultPhysicsParams);
-    const std::array settings{float(params.substeps),      float(params.mass),        float(params.frequency),
-                              float(params.damping),       float(sag.value_or(params.sag)),
-                              float(params.linkFrequency), float(params.linkDamping), float(params.bendFrequency),
-                              float(params.bendDamping),   float(params.settle)};
+    PhysicsParams params = model.params.value_or(defaultPhysicsParams);
+    params.sag = sag.value_or(params.sag);
+    std::vector<float> settings{float(params.substeps)};
+    std::ranges::copy(numbersOf<double>(params), std::back_inserter(settings));
+    settings.push_back(float(params.settle));
     body_ = engine_.Xpbd_CreateFromCage(settings.data(), values.data(), int(nodes.size()), offsets.data(),
                                         neighbours.data(), 0);
     if (!body_) return;

@@ -31,7 +31,7 @@ PhysicsModel braid(int count, bool isPinned = true) {
     return model;
 }
 
-PhysicsTuneResult test(const PhysicsModel& model, int node, TuneSignal signal = TuneSignal::step) {
+PhysicsTuneResult test(const PhysicsModel& model, int node, PreviewInput signal = PreviewInput::step) {
     const TuneRanges ranges = tuneRanges(model, node);
     return physicsTunePreview(builtEngine().engine, model, node,
                               {.signal = signal, .amplitude = ranges.amplitude, .speed = ranges.speed});
@@ -49,7 +49,7 @@ TEST(PhysicsTunePreview, ABraidFollowsItsRootAndSettles) {
     EXPECT_GT(result.lag, 0);
 
     PhysicsModel stiff = model;
-    stiff.params = PhysicsParams{.frequency = 12, .damping = 1};
+    stiff.params = PhysicsParams{{.frequency = 12, .damping = 1}};
     EXPECT_LT(test(stiff, 3).lag, result.lag);
 }
 
@@ -71,9 +71,10 @@ TEST(PhysicsTunePreview, ReadsTheCurve) {
 }
 
 TEST(PhysicsSettingsBlock, ReadsOnlyItsOwn) {
-    const PhysicsParams params{.sag = 3, .settle = 0.5};
+    PhysicsParams params{{.sag = 3}};
+    params.settle = 0.5;
     EXPECT_EQ(parsePhysicsSettingsBlock(physicsSettingsBlockText(params)), params);
-    EXPECT_EQ(parsePhysicsSettingsBlock(R"({"vantorPhysicsSettings":{"sag":3}})"), PhysicsParams{.sag = 3});
+    EXPECT_EQ(parsePhysicsSettingsBlock(R"({"vantorPhysicsSettings":{"sag":3}})"), PhysicsParams{{.sag = 3}});
     for (const char* other : {"", "words", "[1]", "{}", R"({"vantorPhysicsSettings":3})",
                               R"({"vantorPhysicsSettings":{"sag":"x"}})"})
         EXPECT_EQ(parsePhysicsSettingsBlock(other), std::nullopt) << other;
@@ -124,13 +125,13 @@ TEST(PhysicsEditor, ADragIsOneStepOrNone) {
     Studio studio;
     studio.editor.addNode({0, 10});
     const std::size_t before = studio.commands.undoList().size();
-    for (const double sag : {20.0, 30.0}) studio.editor.applyParams({.sag = sag});
+    for (const double sag : {20.0, 30.0}) studio.editor.applyParams({{.sag = sag}});
     studio.editor.applyParams(studio.editor.params(), PhysicsEditor::Change::whole);
     EXPECT_EQ(studio.commands.undoList().size(), before + 1);
     studio.editor.applyParams(studio.editor.params(), PhysicsEditor::Change::whole);
     EXPECT_EQ(studio.commands.undoList().size(), before + 1);
 
-    studio.editor.applyParams({.sag = 5});
+    studio.editor.applyParams({{.sag = 5}});
     studio.editor.revertEdit();
     EXPECT_EQ(studio.editor.params().sag, 30);
     studio.commands.undo();

@@ -40,11 +40,11 @@ struct DriveSignal {
         constexpr double kStart = 0.15;
         const double up = smoothstep((t - kStart) / ramp) * motion.amplitude;
         switch (motion.signal) {
-            case TuneSignal::step: return up;
-            case TuneSignal::impulse: return up * (1 - smoothstep((t - ramp - kStart) / ramp));
-            case TuneSignal::sine:
+            case PreviewInput::step: return up;
+            case PreviewInput::impulse: return up * (1 - smoothstep((t - ramp - kStart) / ramp));
+            case PreviewInput::sine:
                 return motion.amplitude * std::sin(motion.speed / std::max(motion.amplitude, 0.001) * t);
-            case TuneSignal::gravity: return 0;
+            case PreviewInput::gravity: return 0;
         }
         return 0;
     }
@@ -133,7 +133,7 @@ PhysicsTuneResult physicsTunePreview(const EngineBindings& engine, const Physics
 
     const auto isDriven = [&](int place) { return std::ranges::find(driven, place) != driven.end(); };
     PhysicsSolver solver(engine, model, group, isDriven,
-                         motion.signal == TuneSignal::gravity ? std::nullopt : std::optional(0.0));
+                         motion.signal == PreviewInput::gravity ? std::nullopt : std::optional(0.0));
     if (solver.isEmpty()) return {};
 
     PhysicsTuneResult result{.nodes = int(group.size()), .driven = driven};
@@ -143,7 +143,7 @@ PhysicsTuneResult physicsTunePreview(const EngineBindings& engine, const Physics
                 result.links.emplace_back(placeIn(group, node), other);
 
     const auto rest = [&](int place) { return model.nodes[std::size_t(group[std::size_t(place)])].point; };
-    const QPointF way = motion.direction == TuneDirection::across ? QPointF(1, 0) : QPointF(0, 1);
+    const QPointF way = motion.direction == PreviewDirection::across ? QPointF(1, 0) : QPointF(0, 1);
     const DriveSignal signal(motion);
     const int frames = int(std::lround(signal.duration() / kPhysicsStep));
     for (int frame = 0; frame < frames; ++frame) {

@@ -8,20 +8,16 @@
 #include <QPointF>
 
 #include "app/animation/model/physics_model.h"
-#include "app/base/enum_names.h"
+#include "app/base/rig_enums.h"
 
 namespace quillo {
 
 class EngineBindings;
 
-/// What moves the fixed end of a body to see how the rest answers.
-QUILLO_ENUM(TuneSignal, step, impulse, sine, gravity)
-QUILLO_ENUM(TuneDirection, across, down)
-
 /// One test: distance in the layer's pixels, speed in pixels a second.
 struct TuneMotion {
-    TuneSignal signal = TuneSignal::step;
-    TuneDirection direction = TuneDirection::across;
+    PreviewInput signal = PreviewInput::step;
+    PreviewDirection direction = PreviewDirection::across;
     double amplitude = 0;
     double speed = 0;
 

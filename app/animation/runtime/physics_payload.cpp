@@ -17,8 +17,7 @@ PhysicsChunk::Node nodeRecord(const PhysicsNode& node, const MeshStore& cages) {
     PhysicsChunk::Node record;
     record.rest = node.point;
     record.fixed = node.fixed;
-    record.tuning = {node.mass,          node.frequency,   node.damping,       node.sag,
-                     node.linkFrequency, node.linkDamping, node.bendFrequency, node.bendDamping};
+    record.tuning = node;
     record.links.assign(node.links.begin(), node.links.end());
     for (const PhysicsAnchor& anchor : node.anchors)
         if (const auto at = cagePoint(anchor.handle, cages)) record.anchors.push_back({*at, anchor.weight});
@@ -38,8 +37,7 @@ std::optional<PhysicsChunk> buildLivePhysicsPayload(const PhysicsModel& model, c
     record.layer = model.layerId;
     record.enabled = params.enabled;
     record.substeps = params.substeps;
-    record.tuning = {params.mass,          params.frequency,   params.damping,       params.sag,
-                     params.linkFrequency, params.linkDamping, params.bendFrequency, params.bendDamping};
+    record.tuning = params;
     record.settle = params.settle;
     for (const PhysicsNode& node : model.nodes) record.nodes.push_back(nodeRecord(node, cages));
     return record;

@@ -210,8 +210,7 @@ TEST_F(SessionTest, ACrashedHostEndsItsSessionsAtTheNextStart) {
     restarted.attach();
     EXPECT_TRUE(waitUntil([&] { return guest.link.role() == CollabRole::idle && restarted.errorText() != ""; }));
     EXPECT_EQ(guest.link.statusText(), "Host ended the session");
-    EXPECT_THAT(restarted.outgoing(), IsEmpty());
-    EXPECT_TRUE(waitUntil([&] { return asked.session.incoming().empty(); }));
+    EXPECT_TRUE(waitUntil([&] { return restarted.outgoing().empty() && asked.session.incoming().empty(); }));
 }
 
 TEST_F(SessionTest, GuestsHearOfAHostWhoSignsOut) {

@@ -160,7 +160,7 @@ inline void addRig(DocumentState& document) {
                                     .timing = TimingCurve{{{0, 0}, {0.5, 0.1}, {1, 1}}}});
 
     document.part<PhysicsModelStore>().update(kFace, [](PhysicsModel& model) {
-        model.params = PhysicsParams{.mass = 2};
+        model.params = PhysicsParams{{.mass = 2}};
         const std::vector<PhysicsNodeOnHandle> nodes{{{"cage_2", 0}, {0, 0}, {1}}, {{"cage_2", 1}, {30, 0}, {0}}};
         model.createNodesForHandles(nodes);
         model.nodes[1].sag = 3.5;

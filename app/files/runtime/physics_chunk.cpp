@@ -1,21 +1,10 @@
 #include "app/files/runtime/physics_chunk.h"
 
-#include <limits>
-
 #include "app/files/runtime/runtime_blob_writer.h"
 
 namespace quillo {
 
 namespace {
-
-double numberOrNaN(const std::optional<double>& value) { return value.value_or(std::numeric_limits<double>::quiet_NaN()); }
-
-template <class Number>
-void writeTuning(const PhysicsTuning<Number>& tuning, RuntimeBlobWriter& out) {
-    for (const Number& value : {tuning.mass, tuning.frequency, tuning.damping, tuning.sag, tuning.linkFrequency,
-                                tuning.linkDamping, tuning.bendFrequency, tuning.bendDamping})
-        out.writeF32(numberOrNaN(value));
-}
 
 void writeCagePoint(const PhysicsChunk::CagePoint& at, RuntimeBlobWriter& out) {
     out.writeU32(at.layer);
@@ -26,7 +15,7 @@ void writeNode(const PhysicsChunk::Node& node, RuntimeBlobWriter& out) {
     out.writeF32(node.rest.x());
     out.writeF32(node.rest.y());
     out.writeBool(node.fixed);
-    writeTuning(node.tuning, out);
+    out.writeF32Array(numbersOf(node.tuning));
     out.writeCountedI32s(node.links);
     out.writeList(node.anchors, [&](const PhysicsChunk::Anchor& anchor) {
         writeCagePoint(anchor.at, out);
@@ -44,7 +33,7 @@ void writePhysicsChunk(const PhysicsChunk& chunk, RuntimeBlobWriter& out) {
     out.writeU32(chunk.layer);
     out.writeBool(chunk.enabled);
     out.writeU32(chunk.substeps);
-    writeTuning(chunk.tuning, out);
+    out.writeF32Array(numbersOf(chunk.tuning));
     out.writeF32(chunk.settle);
     out.writeList(chunk.nodes, [&](const PhysicsChunk::Node& node) { writeNode(node, out); });
 }

@@ -1,26 +1,14 @@
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include <QPointF>
 
+#include "app/animation/model/physics_tuning.h"
+
 namespace quillo {
 
 class RuntimeBlobWriter;
-
-/// Settings that a layer's physics has as a whole and each node may replace.
-template <class Number>
-struct PhysicsTuning {
-    Number mass{};
-    Number frequency{};  // Hz, as the other frequencies
-    Number damping{};
-    Number sag{};
-    Number linkFrequency{};
-    Number linkDamping{};
-    Number bendFrequency{};
-    Number bendDamping{};
-};
 
 /// The soft body of one layer.
 struct PhysicsChunk {
@@ -35,8 +23,8 @@ struct PhysicsChunk {
     struct Node {
         QPointF rest;
         bool fixed = false;
-        PhysicsTuning<std::optional<double>> tuning;  // unset: the layer's setting
-        std::vector<int> links;                       // node indices, ascending
+        NodeTuning tuning;
+        std::vector<int> links;  // node indices, ascending
         std::vector<Anchor> anchors;
         QPointF bindOffset;
         std::vector<CagePoint> bound;
@@ -45,7 +33,7 @@ struct PhysicsChunk {
     int layer = 0;
     bool enabled = true;
     int substeps = 6;
-    PhysicsTuning<double> tuning{1.0, 1.41421356, 0.5, 10.0, 60.0, 1.0, 6.0, 0.7};
+    BodyTuning tuning;
     double settle = 1;
     std::vector<Node> nodes;
 };

@@ -11,6 +11,9 @@
 using namespace quillo;
 using testing::ThrowsMessage;
 
+static_assert(std::size(kPhysicsValues) == std::tuple_size_v<Vantor::Core::PhysicsNumbers>,
+              "app and engine know different physics values");
+
 namespace {
 
 // Every kind of record, with values that differ from each other wherever they could be mixed up.
@@ -130,15 +133,11 @@ Vantor::Core::ModelData sampleModel() {
     hair.substeps = 4;
     hair.mass = 1, hair.frequency = 2, hair.damping = 3, hair.sag = 4;
     hair.linkFrequency = 5, hair.linkDamping = 6, hair.bendFrequency = 7, hair.bendDamping = 8, hair.settle = 9;
-    PhysicsNodeRecord loose;
-    for (float* setting : {&loose.mass, &loose.frequency, &loose.damping, &loose.sag, &loose.linkFrequency, &loose.linkDamping,
-                           &loose.bendFrequency, &loose.bendDamping})
-        *setting = kUnset;
-    PhysicsNodeRecord pinned = loose;
+    PhysicsNodeRecord pinned;
     pinned.rx = 1, pinned.ry = 2, pinned.fixed = true, pinned.mass = 11, pinned.bendDamping = 18;
     pinned.links = {1}, pinned.anchors = {{7, 1, 0.5f}}, pinned.bx = 3, pinned.by = 4, pinned.bound = {{8, 2}};
     pinned.ownerLayer = 7, pinned.ownerCp = 0;
-    hair.nodes = {pinned, loose};
+    hair.nodes = {pinned, {}};
     model.physics = {hair};
     return model;
 }

@@ -8,7 +8,7 @@
 
 #include <nlohmann/json.hpp>
 
-#include "app/l10n/table/message_table.h"
+#include "app/l10n/table/languages.h"
 
 namespace quillo {
 
@@ -220,9 +220,10 @@ std::vector<MessageTopic> readMessageFolder(const std::filesystem::path& folder)
     std::vector<MessageFile> english, translations;
     for (const auto& entry : std::filesystem::directory_iterator(folder / "en"))
         english.push_back({entry.path().stem().string(), readFile(entry.path())});
-    for (const std::string_view locale : kMessageLocales)
-        if (locale != kMessageLocales[kEnglish])
-            translations.push_back({std::string(locale), readFile(folder / (std::string(locale) + ".json"))});
+    for (const Language& language : languages().subspan(1)) {
+        const std::string tag(language.tag);
+        translations.push_back({tag, readFile(folder / (tag + ".json"))});
+    }
     return readMessages(english, translations);
 }
 

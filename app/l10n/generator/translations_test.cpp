@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "app/l10n/generator/message_files.h"
-#include "app/l10n/table/message_table.h"
+#include "app/l10n/table/languages.h"
 
 using namespace quillo;
 
@@ -32,12 +32,13 @@ TEST(Translations, haveEveryTextInTheirOwnScript) {
         for (const Message& message : topic.messages) {
             const int row = message.row + (message.plural ? int(PluralRow::other) : 0);
             const std::string words = std::regex_replace(topic.rows.front()[std::size_t(row)], kUntranslated, "");
-            for (std::size_t language = 1; language < std::size(kMessageLocales); ++language) {
+            for (std::size_t language = 1; language < languages().size(); ++language) {
                 const std::string& text = topic.rows[language][std::size_t(row)];
-                SCOPED_TRACE(std::string(kMessageLocales[language]) + " " + topic.name + " " + message.name);
+                const std::string_view tag = languages()[language].tag;
+                SCOPED_TRACE(std::string(tag) + " " + topic.name + " " + message.name);
                 EXPECT_FALSE(text.empty());
                 if (!std::regex_search(words, kWord)) continue;
-                EXPECT_TRUE(isWrittenIn(kMessageLocales[language], std::filesystem::path(text).u16string())) << text;
+                EXPECT_TRUE(isWrittenIn(tag, std::filesystem::path(text).u16string())) << text;
             }
         }
     }

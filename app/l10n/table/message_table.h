@@ -5,15 +5,11 @@
 
 namespace quillo {
 
-/// The languages in the order in which the tables hold them. Messages that one lacks read in the first.
-inline constexpr std::string_view kMessageLocales[] = {"en", "es", "ja", "ko", "ru", "th", "vi", "zh_Hant_HK", "zh"};
-inline constexpr int kEnglish = 0;
-
 /// The rows of a message that depends on a number, in their order; every other message has one row.
 enum class PluralRow { exactlyZero, exactlyOne, exactlyTwo, one, few, many, other };
 inline constexpr int kPluralRows = 7;
 
-/// The texts of one topic in all languages. An argument's place is a character of its own: 1 for the first, 2
+/// The texts of one topic in all languages(). An argument's place is a character of its own: 1 for the first, 2
 /// for the second and so on, up to 8.
 struct MessageTable {
     int rows;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/base/json_record.h"
+#include "app/l10n/table/languages.h"
 
 namespace quillo {
 
@@ -10,7 +11,7 @@ namespace {
 
 QStringList languageOptions() {
     QStringList options{QStringLiteral("system")};
-    for (const AppLanguage& language : appLanguages()) options << language.tag;
+    for (const Language& language : languages()) options << QString::fromLatin1(language.tag);
     return options;
 }
 
@@ -40,19 +41,6 @@ const std::vector<AnyPreference>& preferenceDefinitions() {
 
 const PreferenceDefinition& definitionOf(const AnyPreference& preference) {
     return std::visit([](const auto* definition) -> const PreferenceDefinition& { return *definition; }, preference);
-}
-
-const std::vector<AppLanguage>& appLanguages() {
-    static const std::vector<AppLanguage> kLanguages{{"en", "English"},
-                                                     {"ko", "한국어"},
-                                                     {"ja", "日本語"},
-                                                     {"zh", "简体中文"},
-                                                     {"zh_Hant_HK", "繁體中文（粵語）"},
-                                                     {"th", "ไทย"},
-                                                     {"vi", "Tiếng Việt"},
-                                                     {"es", "Español"},
-                                                     {"ru", "Русский"}};
-    return kLanguages;
 }
 
 QString ChoicePreference::valueOf(const Json& value) const {

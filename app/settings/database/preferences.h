@@ -47,7 +47,7 @@ struct IntPreference : PreferenceDefinition {
 
 namespace preferences {
 
-extern const ChoicePreference kLanguage;           // "system" or the tag of one of appLanguages()
+extern const ChoicePreference kLanguage;           // "system" or the tag of one of languages()
 extern const ChoicePreference kWorkingResolution;  // what the document's resolution is divided by
 extern const BoolPreference kAutosaveEnabled;
 extern const IntPreference kAutosaveMinutes;
@@ -65,14 +65,6 @@ using AnyPreference = std::variant<const ChoicePreference*, const BoolPreference
 const std::vector<AnyPreference>& preferenceDefinitions();
 
 const PreferenceDefinition& definitionOf(const AnyPreference& preference);
-
-struct AppLanguage {
-    QString tag;
-    QString ownName;
-};
-
-/// The languages that the user can choose, in the order in which they are offered.
-const std::vector<AppLanguage>& appLanguages();
 
 /// The number that a text spells; 1 for any other text.
 int settingIntOrOne(const QString& text);

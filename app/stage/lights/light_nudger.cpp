@@ -27,6 +27,8 @@ double wrapped(double degrees) { return degrees > 180 ? degrees - 360 : degrees 
 
 }  // namespace
 
+bool isLightAction(AppAction action) { return std::ranges::find(kLightActions, action) != std::end(kLightActions); }
+
 LightNudger::LightNudger(StageService& stage, Inputs inputs)
     : stage_(stage), with_(std::move(inputs)), ticker_([this](std::chrono::microseconds elapsed) {
           runGuarded("LightNudger", [&] { tick(elapsed); });

@@ -11,6 +11,9 @@ namespace quillo {
 
 class StageService;
 
+/// Whether the action's key moves, pushes or turns the selected light while it is held.
+bool isLightAction(AppAction action);
+
 /// Moves, pushes and turns the selected light for as long as its keys are held or its pads are pushed.
 class LightNudger {
 public:

@@ -1,6 +1,7 @@
 #include "app/updates/panels/update_dialog.h"
 
 #include "app/base/guarded.h"
+#include "app/base/when_done.h"
 #include "app/cloud/account/web_links.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/settings_messages.h"
@@ -10,14 +11,11 @@
 
 namespace quillo {
 
-UpdateDialog::UpdateDialog(UpdateService& updates) : updates_(updates) { spawn(check(), "UpdateDialog"); }
-
-Task<> UpdateDialog::check() {
-    const WeakGuard alive = guard_.watch();
-    UpdateCheckResult result = co_await updates_.checkForUpdate();
-    if (!alive) co_return;
-    result_ = std::move(result);
-    requestRebuild();
+UpdateDialog::UpdateDialog(UpdateService& updates) : updates_(updates) {
+    whenDone(guard_, updates_.checkForUpdate(), "UpdateDialog", [this](UpdateCheckResult result) {
+        result_ = std::move(result);
+        requestRebuild();
+    });
 }
 
 View UpdateDialog::build() {

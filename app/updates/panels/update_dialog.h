@@ -17,7 +17,6 @@ private:
     QString statusText() const;
     Views progressRows() const;
     void open(const QString& address) const;
-    Task<> check();
     Task<> install();
 
     UpdateService& updates_;

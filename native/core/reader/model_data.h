@@ -10,6 +10,8 @@
 #include <string>
 #include <vector>
 
+#include "native/core/reader/physics_tuning.h"
+
 namespace Vantor::Core {
 
 using LayerId = std::int32_t;
@@ -289,20 +291,12 @@ struct PhysicsBound {
     std::int32_t cp = 0;
 };
 
-struct PhysicsNodeRecord {
+struct PhysicsNodeRecord : PhysicsTuning {
+    PhysicsNodeRecord() : PhysicsTuning(kTuningOfTheBody) {}
+
     float rx = 0;
     float ry = 0;
     bool fixed = false;
-
-    // NaN: the node takes the layer's setting.
-    float mass = 0;
-    float frequency = 0;
-    float damping = 0;
-    float sag = 0;
-    float linkFrequency = 0;
-    float linkDamping = 0;
-    float bendFrequency = 0;
-    float bendDamping = 0;
 
     // Only in files older than version 5.
     float linkCompliance = 0;
@@ -320,7 +314,7 @@ struct PhysicsNodeRecord {
     std::int32_t ownerCp = -1;
 };
 
-struct PhysicsRecord {
+struct PhysicsRecord : PhysicsTuning {
     LayerId layer = 0;
     bool enabled = true;
     float gravity = 0;
@@ -329,17 +323,9 @@ struct PhysicsRecord {
     float bounce = 0;
     float bend = 0;
     float shape = 0;
-    float mass = 1;
     float drag = 0;
     float stretch = 0;
     float settle = 1;
-    float frequency = 1.4142135f;
-    float damping = 0.5f;
-    float sag = 10;
-    float linkFrequency = 60;
-    float linkDamping = 1;
-    float bendFrequency = 6;
-    float bendDamping = 0.7f;
     std::vector<PhysicsNodeRecord> nodes;
 };
 

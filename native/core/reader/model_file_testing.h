@@ -31,6 +31,9 @@ public:
     void f32s(Numbers... numbers) {
         (f32(numbers), ...);
     }
+    void tuning(const PhysicsTuning& tuning) {
+        for (const float number : std::bit_cast<PhysicsNumbers>(tuning)) f32(number);
+    }
     void text(std::string_view text) {
         u32(text.size());
         raw(text.data(), text.size());
@@ -79,8 +82,8 @@ inline std::vector<std::uint8_t> physicsPayload(const PhysicsRecord& record,
     out.u8(record.enabled);
     if (version >= 5) {
         out.i32(record.substeps);
-        out.f32s(record.mass, record.frequency, record.damping, record.sag, record.linkFrequency,
-                 record.linkDamping, record.bendFrequency, record.bendDamping, record.settle);
+        out.tuning(record);
+        out.f32(record.settle);
     } else {
         out.f32(record.gravity);
         out.i32(record.substeps);
@@ -94,8 +97,7 @@ inline std::vector<std::uint8_t> physicsPayload(const PhysicsRecord& record,
         out.f32s(node.rx, node.ry);
         out.u8(node.fixed);
         if (version >= 5)
-            out.f32s(node.mass, node.frequency, node.damping, node.sag, node.linkFrequency, node.linkDamping,
-                     node.bendFrequency, node.bendDamping);
+            out.tuning(node);
         else if (version >= 3)
             out.f32s(node.mass, node.drag, node.stretch, node.speed, node.bend);
         else

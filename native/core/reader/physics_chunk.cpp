@@ -1,4 +1,4 @@
-#include <limits>
+#include <bit>
 #include <utility>
 
 #include "native/core/reader/chunk_readers.h"
@@ -7,17 +7,16 @@ namespace Vantor::Core {
 
 namespace {
 
+void readTuning(BlobReader& reader, PhysicsTuning& tuning) {
+    PhysicsNumbers numbers;
+    for (float& number : numbers) number = reader.readF32();
+    tuning = std::bit_cast<PhysicsTuning>(numbers);
+}
+
 void readSettings(BlobReader& reader, PhysicsRecord& record, std::uint32_t version) {
     if (version >= 5) {
         record.substeps = reader.readI32();
-        record.mass = reader.readF32();
-        record.frequency = reader.readF32();
-        record.damping = reader.readF32();
-        record.sag = reader.readF32();
-        record.linkFrequency = reader.readF32();
-        record.linkDamping = reader.readF32();
-        record.bendFrequency = reader.readF32();
-        record.bendDamping = reader.readF32();
+        readTuning(reader, record);
         record.settle = reader.readF32();
         return;
     }
@@ -38,17 +37,8 @@ void readSettings(BlobReader& reader, PhysicsRecord& record, std::uint32_t versi
 }
 
 void readNodeValues(BlobReader& reader, PhysicsNodeRecord& node, std::uint32_t version) {
+    if (version >= 5) return readTuning(reader, node);
     node.mass = reader.readF32();
-    if (version >= 5) {
-        node.frequency = reader.readF32();
-        node.damping = reader.readF32();
-        node.sag = reader.readF32();
-        node.linkFrequency = reader.readF32();
-        node.linkDamping = reader.readF32();
-        node.bendFrequency = reader.readF32();
-        node.bendDamping = reader.readF32();
-        return;
-    }
     if (version >= 3) {
         node.drag = reader.readF32();
         node.stretch = reader.readF32();
@@ -96,11 +86,7 @@ void upgradePhysicsSettings(PhysicsRecord& record, std::uint32_t version) {
     fresh.nodes = std::move(record.nodes);
     record = std::move(fresh);
 
-    constexpr float kFollowLayer = std::numeric_limits<float>::quiet_NaN();
-    for (PhysicsNodeRecord& node : record.nodes) {
-        node.mass = node.frequency = node.damping = node.sag = kFollowLayer;
-        node.linkFrequency = node.linkDamping = node.bendFrequency = node.bendDamping = kFollowLayer;
-    }
+    for (PhysicsTuning& node : record.nodes) node = kTuningOfTheBody;
 }
 
 }  // namespace Vantor::Core

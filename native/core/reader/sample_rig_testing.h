@@ -173,8 +173,6 @@ inline ModelData sampleRig() {
         node.rx = node.bx = rig.layers[3].cageRest[2 * i];
         node.ry = node.by = rig.layers[3].cageRest[2 * i + 1];
         node.fixed = i < 2;
-        node.mass = node.frequency = node.damping = node.sag = kUnset;
-        node.linkFrequency = node.linkDamping = node.bendFrequency = node.bendDamping = kUnset;
         node.links = {i < 2 ? i + 2 : i - 2};
         node.bound = {{hair.layer, i}};
         if (node.fixed) node.anchors = {{face.id, i, 1}};

@@ -144,8 +144,6 @@ PhysicsRecord strand(const LayerRecord& layer, int nodes) {
         node.fixed = i == 0;
         node.rx = (layer.cageRest[2 * left] + layer.cageRest[2 * right]) / 2;
         node.ry = layer.cageRest[2 * left + 1];
-        node.mass = node.frequency = node.damping = node.sag = NAN;
-        node.linkFrequency = node.linkDamping = node.bendFrequency = node.bendDamping = NAN;
         for (const std::int32_t neighbour : {i - 1, i + 1})
             if (neighbour >= 0 && neighbour < nodes) node.links.push_back(neighbour);
         node.anchors = {{layer.id, left, 0.5f}, {layer.id, right, 0.5f}};

@@ -447,8 +447,6 @@ ModelData hairRig() {
     rig.memberBindings = {memberBinding(rig.layers[0], rig.layers[2])};
     rig.layers[3].scale = rig.layers[3].scaleY = 2;
     PhysicsNodeRecord node;
-    node.mass = node.frequency = node.damping = node.sag = kUnset;
-    node.linkFrequency = node.linkDamping = node.bendFrequency = node.bendDamping = kUnset;
     node.anchors = {{4, 0, 1}, {4, 99, 5}, {99, 0, 5}};  // the last two lead nowhere
     node.bx = 1;
     node.ownerLayer = 4;

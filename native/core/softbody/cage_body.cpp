@@ -1,6 +1,7 @@
 #include "native/core/softbody/cage_body.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <numbers>
 #include <stdexcept>
@@ -29,34 +30,26 @@ Compliance springCompliance(float frequency, float dampingRatio, float inverseMa
     return {float(inverseMass / (omega * omega)), float(2 * std::max(0.0f, dampingRatio) * omega / inverseMass)};
 }
 
-CageNodeSpec withDefaults(CageNodeSpec node, const CageBodySettings& settings) {
-    const auto fill = [](float& value, float setting) {
-        if (std::isnan(value)) value = setting;
-    };
-    fill(node.mass, settings.mass);
-    fill(node.frequency, settings.frequency);
-    fill(node.damping, settings.damping);
-    fill(node.sag, settings.sag);
-    fill(node.linkFrequency, settings.linkFrequency);
-    fill(node.linkDamping, settings.linkDamping);
-    fill(node.bendFrequency, settings.bendFrequency);
-    fill(node.bendDamping, settings.bendDamping);
-    return node;
+PhysicsTuning withDefaults(const PhysicsTuning& node, const PhysicsTuning& body) {
+    auto numbers = std::bit_cast<PhysicsNumbers>(node);
+    const auto defaults = std::bit_cast<PhysicsNumbers>(body);
+    for (std::size_t i = 0; i < numbers.size(); ++i)
+        if (std::isnan(numbers[i])) numbers[i] = defaults[i];
+    return std::bit_cast<PhysicsTuning>(numbers);
 }
 
 class CageBodyBuilder {
 public:
     CageBodyBuilder(const CageBodySettings& settings, std::span<const CageNodeSpec> nodes,
                     const CageNeighbours& neighbours)
-        : neighbours_(neighbours) {
-        specs_.reserve(nodes.size());
-        for (const CageNodeSpec& node : nodes) specs_.push_back(withDefaults(node, settings));
+        : specs_(nodes.begin(), nodes.end()), neighbours_(neighbours) {
+        for (CageNodeSpec& spec : specs_) spec.tuning = withDefaults(spec.tuning, settings.tuning);
     }
 
     void addNodes() {
         for (const CageNodeSpec& spec : specs_) {
             const Vector2 place{spec.x, spec.y};
-            const float inverseMass = spec.fixed != 0 ? 0 : 1 / std::max(0.001f, spec.mass);
+            const float inverseMass = spec.fixed != 0 ? 0 : 1 / std::max(0.001f, spec.tuning.mass);
             parts.nodes.push_back({place, place, inverseMass, -1, place});
         }
     }
@@ -86,13 +79,13 @@ public:
     void addAnchors() {
         for (std::int32_t i = 0; i < nodeCount(); ++i) {
             const CageNodeSpec& spec = specs_[i];
-            if (spec.fixed != 0 || !(spec.frequency > 0)) continue;
+            if (spec.fixed != 0 || !(spec.tuning.frequency > 0)) continue;
             XpbdAnchor anchor;
             anchor.node = i;
             anchor.target = parts.nodes[i].rest;
-            anchor.frequency = spec.frequency;
-            anchor.dampingRatio = std::max(0.0f, spec.damping);
-            anchor.sag = spec.sag;
+            anchor.frequency = spec.tuning.frequency;
+            anchor.dampingRatio = std::max(0.0f, spec.tuning.damping);
+            anchor.sag = spec.tuning.sag;
             parts.anchors.push_back(anchor);
         }
     }
@@ -115,7 +108,8 @@ private:
     }
 
     void addLink(std::int32_t i, std::int32_t j) {
-        const CageNodeSpec& stiffer = specs_[j].linkFrequency > specs_[i].linkFrequency ? specs_[j] : specs_[i];
+        const PhysicsTuning &a = specs_[i].tuning, &b = specs_[j].tuning;
+        const PhysicsTuning& stiffer = b.linkFrequency > a.linkFrequency ? b : a;
         if (!(stiffer.linkFrequency > 0)) return;
         const float inverseMass = inverseMassOf(i, j);
         Compliance spring;
@@ -125,13 +119,13 @@ private:
     }
 
     void addBend(std::int32_t centre, std::int32_t p, std::int32_t q) {
-        const CageNodeSpec& spec = specs_[centre];
+        const PhysicsTuning& tuning = specs_[centre].tuning;
         const float inverseMass = inverseMassOf(p, q);
         Compliance spring;
-        if (!(spec.bendFrequency > 0))
+        if (!(tuning.bendFrequency > 0))
             spring.compliance = kBendOff;
-        else if (std::isfinite(spec.bendFrequency) && inverseMass > 0)
-            spring = springCompliance(spec.bendFrequency, spec.bendDamping, inverseMass);
+        else if (std::isfinite(tuning.bendFrequency) && inverseMass > 0)
+            spring = springCompliance(tuning.bendFrequency, tuning.bendDamping, inverseMass);
         const float side = bendSideSign(parts.nodes[p].rest, parts.nodes[centre].rest, parts.nodes[q].rest);
         parts.bends.push_back({p, q, centre, distance(p, q), spring.compliance, spring.damping, side});
     }
@@ -161,14 +155,11 @@ XpbdBody buildFromCage(const CageBodySettings& settings, std::span<const CageNod
 }
 
 XpbdBody bodyFromRecord(const PhysicsRecord& record) {
-    const CageBodySettings settings{
-        float(record.substeps), record.mass,        record.frequency,     record.damping,     record.sag,
-        record.linkFrequency,   record.linkDamping, record.bendFrequency, record.bendDamping, record.settle};
+    const CageBodySettings settings{float(record.substeps), record, record.settle};
     std::vector<CageNodeSpec> nodes;
     std::vector<std::int32_t> offsets{0}, indices;
     for (const PhysicsNodeRecord& node : record.nodes) {
-        nodes.push_back({node.rx, node.ry, node.fixed ? 1.0f : 0.0f, node.mass, node.frequency, node.damping, node.sag,
-                         node.linkFrequency, node.linkDamping, node.bendFrequency, node.bendDamping});
+        nodes.push_back({node.rx, node.ry, node.fixed ? 1.0f : 0.0f, node});
         indices.insert(indices.end(), node.links.begin(), node.links.end());
         offsets.push_back(static_cast<std::int32_t>(indices.size()));
     }

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <span>
 
+#include "native/core/reader/physics_tuning.h"
 #include "native/core/softbody/xpbd_body.h"
 
 namespace Vantor::Core {
@@ -13,31 +14,17 @@ struct PhysicsRecord;
 
 // Ten floats in the order in which documents and the C interface hold them.
 struct CageBodySettings {
-    float substeps;       // 1 to 16
-    float mass;           // of a node
-    float frequency;      // Hz, of the springs that hold nodes to the cage
-    float damping;        // ratio
-    float sag;            // px
-    float linkFrequency;  // Hz; from 60 on links are rigid, at 0 there are none
-    float linkDamping;    // ratio
-    float bendFrequency;  // Hz; 0: the body folds freely
-    float bendDamping;    // ratio
-    float settle;         // seconds; see XpbdParts::settleTime
+    float substeps;  // 1 to 16
+    PhysicsTuning tuning;
+    float settle;  // seconds; see XpbdParts::settleTime
 };
 
-// Eleven floats; from `mass` on, NaN stands for the body's setting.
+// Eleven floats.
 struct CageNodeSpec {
     float x;
     float y;
     float fixed;  // other than 0: pinned
-    float mass;
-    float frequency;
-    float damping;
-    float sag;
-    float linkFrequency;
-    float linkDamping;
-    float bendFrequency;
-    float bendDamping;
+    PhysicsTuning tuning;
 };
 
 // The nodes joined to each node: those of node i stand from offsets[i] to offsets[i + 1]. Indices that name

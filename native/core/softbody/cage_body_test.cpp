@@ -25,8 +25,6 @@ PhysicsRecord row(std::vector<std::vector<std::int32_t>> neighbours) {
     for (auto& links : neighbours) {
         PhysicsNodeRecord node;
         node.rx = 10 * float(record.nodes.size());
-        node.mass = node.frequency = node.damping = node.sag = kNaN;
-        node.linkFrequency = node.linkDamping = node.bendFrequency = node.bendDamping = kNaN;
         node.links = std::move(links);
         record.nodes.push_back(node);
     }

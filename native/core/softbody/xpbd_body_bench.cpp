@@ -20,8 +20,6 @@ XpbdBody lockOfHair(int rows) {
         node.rx = float(i % 3) * 20;
         node.ry = float(i / 3) * 20;
         node.fixed = i < 3;
-        node.mass = node.frequency = node.damping = node.sag = NAN;
-        node.linkFrequency = node.linkDamping = node.bendFrequency = node.bendDamping = NAN;
         for (const int neighbour : {i - 3, i % 3 ? i - 1 : -1, i % 3 < 2 ? i + 1 : -1, i + 3})
             node.links.push_back(neighbour);
         record.nodes.push_back(node);

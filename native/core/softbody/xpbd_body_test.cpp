@@ -39,8 +39,7 @@ XpbdBody bodyOf(std::vector<XpbdNode> nodes, std::vector<XpbdAnchor> anchors = {
 
 // All its settings are the body's.
 CageNodeSpec plainNode(float x, float y, bool fixed = false) {
-    constexpr float kOfBody = kNotANumber;
-    return {x, y, float(fixed), kOfBody, kOfBody, kOfBody, kOfBody, kOfBody, kOfBody, kOfBody, kOfBody};
+    return {x, y, float(fixed), kTuningOfTheBody};
 }
 
 Vector2 positionOf(const XpbdBody& body, std::int32_t node) { return Vector2(body.nodes()[node].position); }
@@ -162,7 +161,7 @@ TEST(XpbdBody, aRigidLinkKeepsItsLength) {
 
 TEST(XpbdBody, aSoftLinkSwingsAtItsFrequency) {
     // Two nodes of mass 1 and a spring of 2 Hz with a ratio of 0.1, started 10 px too long.
-    const CageBodySettings settings{16, 1, 0, 0, 0, 2, 0.1f, 0, 0, 0};
+    const CageBodySettings settings{16, {1, 0, 0, 0, 2, 0.1f, 0, 0}, 0};
     const std::int32_t offsets[] = {0, 1, 1}, other[] = {1};
     const XpbdBody built = buildFromCage(settings, {{plainNode(0, 0), plainNode(100, 0)}}, {offsets, other}, true);
     XpbdParts parts;
@@ -222,7 +221,7 @@ TEST(XpbdBody, displacementsAreMeasuredFromTheTargets) {
 
 // A strip of 2 x 3 nodes, the upper two pinned, with its corner at (origin, origin).
 XpbdBody strip(float origin = 0) {
-    const CageBodySettings settings{16, 1, 2, 0.5f, 10, 5, 1, 6, 0.7f, 0.2f};
+    const CageBodySettings settings{16, {1, 2, 0.5f, 10, 5, 1, 6, 0.7f}, 0.2f};
     std::vector<CageNodeSpec> nodes;
     for (int i = 0; i < 6; ++i)
         nodes.push_back(plainNode(origin + float(i % 2) * 40, origin + float(i / 2) * 40, i < 2));
@@ -260,7 +259,7 @@ TEST(DrivenBody, swingsWhileTheCageMovesAndSettlesExactlyOnIt) {
 
 // A braid: a crooked string on rigid links, held softly.
 XpbdBody braid() {
-    const CageBodySettings settings{6, 1, 1.4f, 0.5f, 10, 60, 1, 6, 0.7f, 1};
+    const CageBodySettings settings{6, {1, 1.4f, 0.5f, 10, 60, 1, 6, 0.7f}, 1};
     std::vector<CageNodeSpec> nodes;
     for (const auto& [x, y] : {std::pair{100, 0}, {105, 150}, {65, 320}, {62, 490}, {100, 650},
                                {95, 800}, {90, 940}, {50, 1090}, {25, 1220}})

@@ -24,18 +24,13 @@ namespace {
 
 constexpr double kTuneViewWidth = 470;  // its sliders stand side by side, with their figures beside them
 
-bool hasOwnValues(const PhysicsNode& node) {
-    return node.mass || node.frequency || node.damping || node.sag || node.linkFrequency || node.linkDamping ||
-           node.bendFrequency || node.bendDamping;
-}
-
 }  // namespace
 
 PhysicsPanel::PhysicsPanel(EditorContext& session) : session_(session), editor_(session.part<PhysicsEditor>()) {}
 
 bool PhysicsPanel::isNodeMode() const {
     const PhysicsNode* const node = editor_.focusedNode();
-    return node && hasOwnValues(*node);
+    return node && node->hasOverrides();
 }
 
 View PhysicsPanel::build() {
@@ -88,8 +83,8 @@ View PhysicsPanel::nodeSection() {
                                                         PhysicsEditor::Change::whole);
                        },
                        say.drivenByTheRigNotSimulated()));
-        rows.add(check(say.ownValues(), hasOwnValues(*node), [this](bool on) { editor_.setOwnSettings(on); },
-                       hasOwnValues(*node) ? say.backToTheCageValues() : say.giveThisNodeItsOwnValues()));
+        rows.add(check(say.ownValues(), node->hasOverrides(), [this](bool on) { editor_.setOwnSettings(on); },
+                       node->hasOverrides() ? say.backToTheCageValues() : say.giveThisNodeItsOwnValues()));
     }
     const auto& cages = watch(session_.document.part<MeshStore>());
     const int bound = node ? int(node->handles.size()) + node->ownedBy.has_value() : 0;

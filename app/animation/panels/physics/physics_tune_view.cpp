@@ -94,23 +94,23 @@ View PhysicsTuneView::charts() {
 
 View PhysicsTuneView::signals_() {
     const MotionMessages say = motionMessages();
-    return row({view<KSegmentedChoice<TuneSignal>>({.segments = {{.value = TuneSignal::step, .label = say.turn()},
-                                                                 {.value = TuneSignal::impulse, .label = say.shake()},
-                                                                 {.value = TuneSignal::sine, .label = say.swing()},
-                                                                 {.value = TuneSignal::gravity, .label = say.drop()}},
-                                                    .value = signal_,
-                                                    .onChanged =
-                                                        [this](TuneSignal signal) {
-                                                            signal_ = signal;
-                                                            requestRebuild();
-                                                        }})
+    return row({view<KSegmentedChoice<PreviewInput>>({.segments = {{.value = PreviewInput::step, .label = say.turn()},
+                                                                   {.value = PreviewInput::impulse, .label = say.shake()},
+                                                                   {.value = PreviewInput::sine, .label = say.swing()},
+                                                                   {.value = PreviewInput::gravity, .label = say.drop()}},
+                                                      .value = signal_,
+                                                      .onChanged =
+                                                          [this](PreviewInput signal) {
+                                                              signal_ = signal;
+                                                              requestRebuild();
+                                                          }})
                     .expand(2),
-                view<KSegmentedChoice<TuneDirection>>(
-                    {.segments = {{.value = TuneDirection::across, .label = commonMessages().across()},
-                                  {.value = TuneDirection::down, .label = canvasMessages().down()}},
+                view<KSegmentedChoice<PreviewDirection>>(
+                    {.segments = {{.value = PreviewDirection::across, .label = commonMessages().across()},
+                                  {.value = PreviewDirection::down, .label = canvasMessages().down()}},
                      .value = direction_,
                      .onChanged =
-                         [this](TuneDirection direction) {
+                         [this](PreviewDirection direction) {
                              direction_ = direction;
                              requestRebuild();
                          }})
@@ -139,7 +139,7 @@ View PhysicsTuneView::sliders() {
                                      .format = {.decimals = 0, .unit = QStringLiteral(" px/s")},
                                      .onChanged = set(speed_)})
                     .expand()})
-        .enabled(signal_ != TuneSignal::gravity);
+        .enabled(signal_ != PreviewInput::gravity);
 }
 
 View PhysicsTuneView::figures() {

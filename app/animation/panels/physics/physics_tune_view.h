@@ -33,8 +33,8 @@ private:
     PhysicsEditor& editor_;
     PhysicsTuner tuner_;
 
-    TuneSignal signal_ = TuneSignal::step;
-    TuneDirection direction_ = TuneDirection::across;
+    PreviewInput signal_ = PreviewInput::step;
+    PreviewDirection direction_ = PreviewDirection::across;
     std::optional<double> amplitude_;  // in place of what suits the body
     std::optional<double> speed_;
 

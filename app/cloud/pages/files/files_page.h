@@ -13,6 +13,8 @@
 
 namespace quillo {
 
+struct LibraryCells;
+
 /// The open project with its state in the cloud, the library below it, and at the right what is chosen there.
 class FilesPage final : public CloudPage {
 public:
@@ -70,8 +72,8 @@ private:
     std::vector<QString> ticked(const QString& kind) const;
     std::vector<DeliveryOut> deliveriesOf(const std::vector<QString>& ids) const;
     bool isNarrow() const;
-    QStringList cells(QStringList texts, const QDateTime& date) const;
-    std::vector<KTableColumn> columns(const QString& person, const QString& kind, const QString& number, bool isStatus, const QString& size) const;
+    std::vector<KTableColumn> columns(LibraryCells titles, bool isStatus = false) const;
+    QStringList texts(LibraryCells cells, const QDateTime& date) const;
 
     Task<QString> saveRuntimes(std::vector<QString> ids);
     Task<QString> sendOn(DeliveryOut delivery);

@@ -62,34 +62,82 @@ bool FilesPage::isSelfDelivery(const DeliveryOut& delivery) const {
            delivery.recipient->handle.compare(me->handle, Qt::CaseInsensitive) == 0;
 }
 
-// ---- One table ----
+// ---- The columns ----
+
+/// What a row says, or what stands over the columns. What a table leaves out stays empty, since all share one grid.
+struct LibraryCells {
+    QString name{};
+    QString person{};
+    QString kind{};
+    QString number{};  // of clips or of the version; the status of what was sent
+    QString size{};
+    QString date{};
+};
+
+namespace {
+
+struct LibraryColumn {
+    QString LibraryCells::*cell;
+    double (*width)(const TextStyleSet& styles, bool isNarrow);  // 0: what the others leave
+    bool isNumeric = false;
+    bool isHiddenIfNarrow = false;
+};
+
+template <int wide, int narrow = wide>
+double fixedWidth(const TextStyleSet&, bool isNarrow) {
+    return isNarrow ? narrow : wide;
+}
+
+double numberWidth(const TextStyleSet& styles, bool isNarrow) {
+    double width = isNarrow ? 62 : 76;
+    for (const QString& title : {motionMessages().clips(), commonMessages().version(), commonMessages().status()})
+        width = std::max(width, double(textWidth(title, styles.smallMuted())));
+    return width;
+}
+
+double dateWidth(const TextStyleSet& styles, bool isNarrow) {
+    const QString widest = isNarrow ? QStringLiteral("0000-00-00") : QStringLiteral("0000-00-00 00:00");
+    return textWidth(widest, styles.bodySecondary());
+}
+
+constexpr LibraryColumn kColumns[] = {
+    {.cell = &LibraryCells::name, .width = fixedWidth<0>},
+    {.cell = &LibraryCells::person, .width = fixedWidth<130, 92>},
+    {.cell = &LibraryCells::kind, .width = fixedWidth<66>, .isHiddenIfNarrow = true},
+    {.cell = &LibraryCells::number, .width = numberWidth, .isNumeric = true},
+    {.cell = &LibraryCells::size, .width = fixedWidth<66>, .isNumeric = true},
+    {.cell = &LibraryCells::date, .width = dateWidth},
+};
+static_assert(sizeof(LibraryCells) == std::size(kColumns) * sizeof(QString), "kColumns lacks a cell's column");
+
+}  // namespace
 
 /// Whether the tables do without what matters least.
 bool FilesPage::isNarrow() const { return width() - (project_ || mocap_ ? 300 : 0) < 900; }
 
-std::vector<KTableColumn> FilesPage::columns(const QString& person, const QString& kind, const QString& number, bool isStatus,
-                                             const QString& size) const {
-    const CommonMessages say = commonMessages();
-    const bool narrow = isNarrow();
-    std::vector<KTableColumn> columns{{.title = say.name(), .flex = 1}, {.title = person, .width = narrow ? 92.0 : 130.0}};
-    if (!narrow) columns.push_back({.title = kind, .width = 66});
-    const TextStyleSet text(appThemeTokensOf(this));
-    double numberWidth = narrow ? 62 : 76;  // in all tables the same
-    for (const QString& title : {motionMessages().clips(), say.version(), say.status()})
-        numberWidth = std::max(numberWidth, double(textWidth(title, text.smallMuted())));
-    columns.push_back({.title = number, .width = numberWidth, .numeric = !isStatus});
-    columns.push_back({.title = size, .width = 66, .numeric = true});
-    const QString widestDate = narrow ? QStringLiteral("0000-00-00") : QStringLiteral("0000-00-00 00:00");
-    columns.push_back({.title = say.date(), .width = double(textWidth(widestDate, text.bodySecondary()))});
+std::vector<KTableColumn> FilesPage::columns(LibraryCells titles, bool isStatus) const {
+    titles.name = commonMessages().name();
+    titles.date = commonMessages().date();
+    const TextStyleSet styles(appThemeTokensOf(this));
+    std::vector<KTableColumn> columns;
+    for (const LibraryColumn& column : kColumns) {
+        if (column.isHiddenIfNarrow && isNarrow()) continue;
+        const bool isNumeric = column.isNumeric && !(isStatus && column.cell == &LibraryCells::number);
+        const double width = column.width(styles, isNarrow());
+        columns.push_back({.title = titles.*column.cell, .width = width, .numeric = isNumeric});
+    }
     return columns;
 }
 
-/// The cells of one row, in the order of columns().
-QStringList FilesPage::cells(QStringList texts, const QDateTime& date) const {
-    if (isNarrow()) texts.removeAt(2);
-    texts << (isNarrow() ? formatDateTime(date).left(10) : formatDateTime(date));
+QStringList FilesPage::texts(LibraryCells cells, const QDateTime& date) const {
+    cells.date = isNarrow() ? formatDateTime(date).left(10) : formatDateTime(date);
+    QStringList texts;
+    for (const LibraryColumn& column : kColumns)
+        if (!column.isHiddenIfNarrow || !isNarrow()) texts << cells.*column.cell;
     return texts;
 }
+
+// ---- One table ----
 
 View FilesPage::table(Table table) {
     const auto rows = std::make_shared<const std::vector<QString>>(std::move(table.ids));
@@ -178,7 +226,11 @@ View FilesPage::deliveryTable(DeliveryPlace place) {
     Table table{.kind = isOwned ? QStringLiteral("u:") : place == DeliveryPlace::sent ? QStringLiteral("s:") : QStringLiteral("r:"),
                 .title = isOwned ? say.myRuntimes() : place == DeliveryPlace::sent ? say.sentRuntimes() : say.receivedRuntimes(),
                 .emptyText = isOwned ? say.noRuntimes() : place == DeliveryPlace::sent ? say.noSentRuntimes() : say.noReceivedRuntimes(),
-                .columns = columns(say.person(), common.kind(), isOwned ? QString() : common.status(), true, common.size())};
+                .columns = columns({.person = say.person(),
+                                    .kind = common.kind(),
+                                    .number = isOwned ? QString() : common.status(),
+                                    .size = common.size()},
+                                   true)};
     using List = std::vector<DeliveryOut> CloudState::*;
     struct Row {
         List list;
@@ -224,8 +276,11 @@ KTableEntry FilesPage::deliveryEntry(const DeliveryOut& delivery, DeliveryPlace 
     const bool isFromOthers = !isSelf && place != DeliveryPlace::sent;
     const QString person = isFromOthers ? say.fromHandle(delivery.sender.handle) : delivery.recipient ? say.toHandle(delivery.recipient->handle) : QString();
     KTableEntry entry{.key = delivery.id,
-                      .texts = cells({delivery.title, person, kindText(delivery.kind),
-                                      place == DeliveryPlace::uploaded ? QString() : statusText(delivery), formatByteSize(delivery.totalBytes)},
+                      .texts = texts({.name = delivery.title,
+                                      .person = person,
+                                      .kind = kindText(delivery.kind),
+                                      .number = place == DeliveryPlace::uploaded ? QString() : statusText(delivery),
+                                      .size = formatByteSize(delivery.totalBytes)},
                                      delivery.createdAt),
                       .note = isSelf ? QString() : delivery.message.simplified(),
                       .leading = thumbnail(QStringLiteral("d:") + delivery.id, delivery.thumbnailUrl)};
@@ -310,7 +365,7 @@ View FilesPage::mocapTable(const std::vector<MocapSetOut>& sets, const QString& 
     Table table{.kind = isOpened ? QStringLiteral("o:") : QStringLiteral("m:"),
                 .title = isOpened ? say.openedFromALink() : trackerMessages().mocap(),
                 .emptyText = say.noMocap(),
-                .columns = columns({}, {}, motionMessages().clips(), false, common.size())};
+                .columns = columns({.number = motionMessages().clips(), .size = common.size()})};
     std::vector<std::size_t> places;
     bool isOwnTicked = false;
     for (std::size_t i = 0; i < sets.size(); ++i) {
@@ -337,7 +392,10 @@ KTableEntry FilesPage::mocapEntry(const MocapSetOut& set, const QString& shareTo
     const CommonMessages common = commonMessages();
     const QString id = set.id;
     KTableEntry entry{.key = id,
-                      .texts = cells({set.name, {}, {}, QString::number(set.clipCount), formatByteSize(set.totalBytes)}, set.updatedAt),
+                      .texts = texts({.name = set.name,
+                                      .number = QString::number(set.clipCount),
+                                      .size = formatByteSize(set.totalBytes)},
+                                     set.updatedAt),
                       .note = ownerNote(set.isMine, set.owner).value_or(QString()),
                       .leading = [] { return view<KSizedIcon>({.icon = "audio-waveform"}); },
                       .active = mocap_ && mocap_->id == id,
@@ -412,7 +470,10 @@ Task<QString> FilesPage::openMocapLink() {
 View FilesPage::projectTable() {
     const HubMessages say = hubMessages();
     const CommonMessages common = commonMessages();
-    Table table{.kind = QStringLiteral("p:"), .title = say.projects(), .emptyText = say.noProjects(), .columns = columns({}, {}, common.version(), false, {})};
+    Table table{.kind = QStringLiteral("p:"),
+                .title = say.projects(),
+                .emptyText = say.noProjects(),
+                .columns = columns({.number = common.version()})};
     const std::vector<ProjectOut>& projects = cloud_.state().projects;
     std::vector<std::size_t> places;
     bool isOwnTicked = false;
@@ -437,7 +498,8 @@ KTableEntry FilesPage::projectEntry(const ProjectOut& project) {
     const QString id = project.id;
     const QString head = project.headSeq ? QString::number(*project.headSeq) : QStringLiteral("null");
     KTableEntry entry{.key = id,
-                      .texts = cells({project.name, {}, {}, project.headSeq ? head : common.none(), {}}, project.updatedAt),
+                      .texts = texts({.name = project.name, .number = project.headSeq ? head : common.none()},
+                                     project.updatedAt),
                       .note = ownerNote(project.isMine, project.owner).value_or(QString()),
                       .leading = thumbnail(QStringLiteral("p:") + id + QLatin1Char(':') + head, project.thumbnailUrl),
                       .active = project_ && project_->id == id,

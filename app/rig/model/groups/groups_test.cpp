@@ -8,7 +8,6 @@ namespace quillo {
 namespace {
 
 using testing::ElementsAre;
-using testing::IsEmpty;
 
 TEST(LayerGroups, reads_and_writes_groups) {
     LayerGroups groups;
@@ -64,11 +63,8 @@ TEST(KeyframeGroup, a_keyframe_is_in_one_group) {
     putKeyframeGroup(groups, {.id = "d", .name = "Smile", .members = {"1", "2"}}, keyframes);
     EXPECT_THAT(groups, ElementsAre(KeyframeGroup{.id = "b", .members = {"3"}},
                                     KeyframeGroup{.id = "d", .name = "Smile", .members = {"1", "2"}}));
-    retainKeyframes(groups, {"2"});
-    EXPECT_EQ(jsonText(keyframeGroupToJson(groups.at(0))), R"({"id":"d","name":"Smile","members":["2"]})");
-    EXPECT_EQ(readJson<KeyframeGroup>(keyframeGroupToJson(groups[0])), groups[0]);
-    retainKeyframes(groups, {});
-    EXPECT_THAT(groups, IsEmpty());
+    EXPECT_EQ(jsonText(keyframeGroupToJson(groups.at(1))), R"({"id":"d","name":"Smile","members":["1","2"]})");
+    EXPECT_EQ(readJson<KeyframeGroup>(keyframeGroupToJson(groups[1])), groups[1]);
 }
 
 }  // namespace

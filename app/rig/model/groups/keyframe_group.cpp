@@ -28,10 +28,4 @@ void putKeyframeGroup(std::vector<KeyframeGroup>& groups, KeyframeGroup group, c
     groups.push_back(std::move(group));
 }
 
-void retainKeyframes(std::vector<KeyframeGroup>& groups, const OrderedSet<QString>& keyframeIds) {
-    for (KeyframeGroup& group : groups)
-        std::erase_if(group.members, [&](const QString& id) { return !keyframeIds.contains(id); });
-    std::erase_if(groups, [](const KeyframeGroup& group) { return group.members.empty(); });
-}
-
 }  // namespace quillo

@@ -29,7 +29,4 @@ struct JsonReader<KeyframeGroup> {
 /// keyframes, which leave their old groups. Groups without members go, the new one too.
 void putKeyframeGroup(std::vector<KeyframeGroup>& groups, KeyframeGroup group, const OrderedSet<QString>& keyframeIds);
 
-/// Drops members that are no keyframes any more, and groups left empty.
-void retainKeyframes(std::vector<KeyframeGroup>& groups, const OrderedSet<QString>& keyframeIds);
-
 }  // namespace quillo

@@ -4,6 +4,7 @@
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
 #include "app/l10n/settings_messages.h"
+#include "app/l10n/table/languages.h"
 #include "app/settings/database/preferences_store.h"
 #include "app/ui/kit/binary_toggle.h"
 #include "app/ui/kit/button.h"
@@ -34,8 +35,8 @@ QString labelOf(const PreferenceDefinition& preference) {
 QString optionText(const PreferenceDefinition& preference, const QString& option) {
     if (preference.key == preferences::kLanguage.key) {
         if (option == u"system") return settingsMessages().systemLanguage();
-        const auto language = std::ranges::find(appLanguages(), option, &AppLanguage::tag);
-        return language == appLanguages().end() ? option : language->ownName;
+        const Language* const language = findLanguage(option.toStdString());
+        return language ? QString::fromUtf8(language->name) : option;
     }
     if (option == u"1") return settingsMessages().originalResolution();
     if (option == u"2") return settingsMessages().halfResolution();

@@ -24,8 +24,8 @@ std::vector<SettingsSection> settingsSections() {
     return {{"general", settingsMessages().general(), "sliders-horizontal"},
             {"autosave", documentMessages().autosave(), "history"},
             {"cloud", hubMessages().cloud(), "cloud"},
-            {"theme", settingsMessages().theme(), "palette"},
-            {"keybindings", settingsMessages().keybindings(), "keyboard"},
+            {"theme", settingsMessages().theme(), "palette", SettingsContent::theme},
+            {"keybindings", settingsMessages().keybindings(), "keyboard", SettingsContent::keys},
             {"stage", stageMessages().stage(), "lightbulb"},
             {"memory", editorMessages().memory(), "memory-stick"}};
 }
@@ -52,17 +52,20 @@ View SettingsPage::build() {
         column({.gap = theme.spacing.md, .padding = {theme.spacing.sm, theme.spacing.md, 0, theme.spacing.sm}},
                {row({.padding = {theme.spacing.sm, 0}},
                     {view<KText>({.text = open->name, .style = &TextStyleSet::titleBold})}),
-                content().expand()})
+                content(open->content).expand()})
             .expand()
             .align(Align::Stretch),
     });
 }
 
-View SettingsPage::content() {
-    if (section_ == u"theme")
-        return widget<ThemeSection>([this] { return std::make_unique<ThemeSection>(services_.theme); });
-    if (section_ == u"keybindings")
-        return widget<KeyBindingsSection>([this] { return std::make_unique<KeyBindingsSection>(services_.keys); });
+View SettingsPage::content(SettingsContent content) {
+    switch (content) {
+        case SettingsContent::theme:
+            return widget<ThemeSection>([this] { return std::make_unique<ThemeSection>(services_.theme); });
+        case SettingsContent::keys:
+            return widget<KeyBindingsSection>([this] { return std::make_unique<KeyBindingsSection>(services_.keys); });
+        case SettingsContent::preferences: break;
+    }
     return widget<PreferencesSection>(
                [this] { return std::make_unique<PreferencesSection>(services_.preferences, section_); })
         .key(section_);

@@ -9,10 +9,13 @@ class InputMappingService;
 class PreferencesStore;
 class ThemeService;
 
+enum class SettingsContent { preferences, theme, keys };
+
 struct SettingsSection {
     QString id;
     QString name;
     Icon icon;
+    SettingsContent content = SettingsContent::preferences;  // those that are defined for `id`
 };
 std::vector<SettingsSection> settingsSections();
 
@@ -32,7 +35,7 @@ protected:
     View build() override;
 
 private:
-    View content();
+    View content(SettingsContent content);
 
     Services services_;
     QString section_;

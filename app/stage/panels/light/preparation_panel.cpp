@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/base/when_done.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/motion_messages.h"
@@ -121,16 +122,13 @@ void LightPreparationPanel::choose(DepthEncoder encoder) {
         picked_ = encoder;
         requestRebuild();
     } else if (!with_.models.current()) {
-        spawn(download(encoder), "LightPreparationPanel: download");
+        whenDone(guard_, with_.models.download(encoder), "LightPreparationPanel: download",
+                 [this, encoder](const QString& file) {
+                     if (file.isEmpty()) return;
+                     picked_ = encoder;
+                     requestRebuild();
+                 });
     }
-}
-
-Task<> LightPreparationPanel::download(DepthEncoder encoder) {
-    const WeakGuard alive = guard_.watch();
-    const QString file = co_await with_.models.download(encoder);
-    if (!alive || file.isEmpty()) co_return;
-    picked_ = encoder;
-    requestRebuild();
 }
 
 // ---- Baking ----

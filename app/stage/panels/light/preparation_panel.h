@@ -23,7 +23,6 @@ private:
     std::optional<DepthEncoder> chosenEncoder() const;
     bool hasCachedBake() const;
     void choose(DepthEncoder encoder);
-    Task<> download(DepthEncoder encoder);
     Task<> bake();
     Task<> bakeAll();
     Task<> restore();

@@ -1,7 +1,6 @@
 #include "app/tracker/panels/rack/media_card.h"
 
-#include <QPointer>
-
+#include "app/base/when_done.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/files/tracker/frame_index.h"
@@ -87,7 +86,12 @@ View MediaFilesSection::build() {
     watch(session_.document.layers);
     const bool hasDocument = session_.document.layers.document();
     const auto doing = [this](Task<QString> (*action)(EditorContext&)) {
-        return [this, action] { spawn(run(action(session_)), "MediaFilesSection"); };
+        return [this, action] {
+            whenDone(guard_, action(session_), "MediaFilesSection", [this](const QString& told) {
+                status_ = told;
+                requestRebuild();
+            });
+        };
     };
     return column({
         action(trackerMessages().addMocap(), doing(importMocap), hasDocument),
@@ -101,14 +105,6 @@ View MediaFilesSection::build() {
                                {view<KText>({.text = status_, .style = &TextStyleSet::smallMuted, .maxLines = 0})});
              }),
     });
-}
-
-Task<> MediaFilesSection::run(Task<QString> action) {
-    const QPointer<MediaFilesSection> alive(this);
-    const QString told = co_await std::move(action);
-    if (!alive) co_return;
-    status_ = told;
-    requestRebuild();
 }
 
 }  // namespace quillo

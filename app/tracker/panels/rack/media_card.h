@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/base/task.h"
+#include "app/base/lifetime_guard.h"
 #include "app/ui/view/panel.h"
 
 namespace quillo {
@@ -33,12 +33,10 @@ protected:
     View build() override;
 
 private:
-    /// Shows what the action has to tell.
-    Task<> run(Task<QString> action);
-
     EditorContext& session_;
     MocapLibrary& library_;
-    QString status_;
+    QString status_;  // what the last action had to tell
+    LifetimeGuard guard_;
 };
 
 }  // namespace quillo

@@ -31,12 +31,18 @@ QString textOf(const Json& object, const char* key) {
 }
 
 UpdateArtifact artifactOf(const Json& json) {
-    UpdateArtifact artifact{.url = textOf(json, "url"), .filename = json.at("filename").get<QString>(), .sha256 = json.at("sha256").get<QString>()};
-    if (const auto size = json.find("size_bytes"); size != json.end() && size->is_number()) artifact.sizeBytes = size->get<qint64>();
+    UpdateArtifact artifact{.url = textOf(json, "url"),
+                            .filename = json.at("filename").get<QString>(),
+                            .sha256 = json.at("sha256").get<QString>()};
+    if (const auto size = json.find("size_bytes"); size != json.end() && size->is_number())
+        artifact.sizeBytes = size->get<qint64>();
     return artifact;
 }
 
-bool isWebAddress(const QUrl& url) { return url.isValid() && !url.host().isEmpty() && (url.scheme() == QLatin1String("https") || url.scheme() == QLatin1String("http")); }
+bool isWebAddress(const QUrl& url) {
+    return url.isValid() && !url.host().isEmpty() &&
+           (url.scheme() == QLatin1String("https") || url.scheme() == QLatin1String("http"));
+}
 
 /// Puts the package together at a path. False when it isn't the one with this hash.
 bool rebuild(const QString& installed, const QString& delta, const QString& sha256, const QString& path) {
@@ -46,7 +52,8 @@ bool rebuild(const QString& installed, const QString& delta, const QString& sha2
     if (!package || QString::fromLatin1(package->sha256) != sha256) return false;
     QSaveFile file(path);
     bool isWritten = file.open(QIODevice::WriteOnly | QIODevice::Unbuffered);
-    for (const QByteArrayView piece : package->pieces) isWritten = isWritten && file.write(piece.data(), piece.size()) == piece.size();
+    for (const QByteArrayView piece : package->pieces)
+        isWritten = isWritten && file.write(piece.data(), piece.size()) == piece.size();
     if (!isWritten || !file.commit()) throw FileError(QStringLiteral("write"), path, file.errorString());
     return true;
 }
@@ -58,7 +65,8 @@ bool rebuild(const QString& installed, const QString& delta, const QString& sha2
 int compareVersions(const QString& a, const QString& b) {
     const auto numbersOf = [](const QString& version) {
         const QStringList parts = version.section(QLatin1Char('-'), 0, 0).split(QLatin1Char('.'));
-        return std::array<qlonglong, 3>{parts.value(0).toLongLong(), parts.value(1).toLongLong(), parts.value(2).toLongLong()};
+        return std::array<qlonglong, 3>{parts.value(0).toLongLong(), parts.value(1).toLongLong(),
+                                        parts.value(2).toLongLong()};
     };
     const auto numbersA = numbersOf(a), numbersB = numbersOf(b);
     if (numbersA != numbersB) return numbersA < numbersB ? -1 : 1;
@@ -98,7 +106,10 @@ Task<UpdateCheckResult> UpdateService::readManifest() {
     const std::optional<Json> manifest = verifySignedEnvelope(envelope, with_.keys);
     if (!manifest) throw UpdateError(settingsMessages().theUpdateCouldNotBeVerified());
 
-    UpdateCheckResult result{.ok = true, .currentVersion = with_.version, .latestVersion = textOf(*manifest, "version"), .minimumVersion = textOf(*manifest, "minimum_version")};
+    UpdateCheckResult result{.ok = true,
+                             .currentVersion = with_.version,
+                             .latestVersion = textOf(*manifest, "version"),
+                             .minimumVersion = textOf(*manifest, "minimum_version")};
     if (const QString notes = textOf(*manifest, "notes_url"); !notes.isEmpty()) result.notesUrl = notes;
     const auto artifacts = manifest->find("artifacts");
     if (artifacts == manifest->end() || !artifacts->is_array()) co_return result;
@@ -204,7 +215,8 @@ Task<QString> UpdateService::downloadArtifact(UpdateArtifact artifact, Progress 
     platform::Sha256 hash;
     qint64 received = 0;
     QSaveFile file(path);  // takes the name when it is checked: another studio may be fetching the same
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered)) throw FileError(QStringLiteral("write"), path, file.errorString());
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+        throw FileError(QStringLiteral("write"), path, file.errorString());
     while (received <= artifact.sizeBytes) {  // more than was announced is refused unread
         const QByteArray piece = co_await answer->next();
         if (piece.isEmpty()) break;
@@ -223,7 +235,8 @@ Task<QString> UpdateService::downloadArtifact(UpdateArtifact artifact, Progress 
 QString UpdateService::downloadPath(const QString& filename) const {
     static const QString kForbidden = QStringLiteral("/\\:*?\"<>|");
     const bool isPlain = !filename.isEmpty() && filename != QLatin1String(".") && filename != QLatin1String("..") &&
-                         std::none_of(filename.begin(), filename.end(), [](QChar c) { return c.unicode() < 32 || kForbidden.contains(c); });
+                         std::none_of(filename.begin(), filename.end(),
+                                      [](QChar c) { return c.unicode() < 32 || kForbidden.contains(c); });
     if (!isPlain) throw UpdateError(settingsMessages().theUpdateFailedVerificationAndWasDiscarded());
     QDir().mkpath(with_.downloadFolder);
     QFile::setPermissions(with_.downloadFolder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
@@ -233,7 +246,8 @@ QString UpdateService::downloadPath(const QString& filename) const {
 std::optional<QString> UpdateService::installedPackageFile(const QString& version) const {
     if (!with_.installer) return std::nullopt;
     const QString product = capitalise(with_.product);
-    const QString file = QDir(with_.installer->packages).filePath(QStringLiteral("Quillo.%1-%2-full.nupkg").arg(product, version));
+    const QString file =
+        QDir(with_.installer->packages).filePath(QStringLiteral("Quillo.%1-%2-full.nupkg").arg(product, version));
     if (!QFileInfo(file).isFile()) return std::nullopt;
     return file;
 }
@@ -258,7 +272,8 @@ Task<bool> UpdateService::applyPackage(QString package) {
         const bool mayEnd = co_await ending_.mayEnd();
         if (!mayEnd) co_return false;
     }
-    if (!platform::startInstaller(*with_.installer, package)) throw UpdateError(settingsMessages().thisCopyCannotUpdateItselfDownloadThe());
+    if (!platform::startInstaller(*with_.installer, package))
+        throw UpdateError(settingsMessages().thisCopyCannotUpdateItselfDownloadThe());
     if (ending_.end) co_await ending_.end();
     co_return true;
 }

@@ -50,7 +50,8 @@ struct UpdateCheckResult {
 
     bool updateAvailable() const { return ok && latestVersion && compareVersions(*latestVersion, currentVersion) > 0; }
     bool canInstallInPlace() const {
-        return updateAvailable() && package && (minimumVersion.isEmpty() || compareVersions(currentVersion, minimumVersion) >= 0);
+        return updateAvailable() && package &&
+               (minimumVersion.isEmpty() || compareVersions(currentVersion, minimumVersion) >= 0);
     }
 };
 
@@ -83,7 +84,8 @@ public:
     using Progress = std::function<void(qint64 received, qint64 total)>;
     /// Prepares the package and applies it. Whoever asks again meanwhile joins what is under way. Throws UpdateError.
     Task<bool> install(UpdateCheckResult result, Progress progress);
-    /// The whole package as a checked file, put together from the installed one where that is quicker. Throws UpdateError.
+    /// The whole package as a checked file, put together from the installed one where that is quicker. Throws
+    /// UpdateError.
     Task<QString> preparePackage(UpdateCheckResult result, Progress progress);
     /// Ends the studio as when quitting, and lets the installer go on. False when the user would rather stay. Throws
     /// UpdateError.

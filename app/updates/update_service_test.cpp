@@ -41,21 +41,32 @@ struct ReleaseSite {
         thread.join();
         EVP_PKEY_free(key);
     }
-    QString address(const QString& path = {}) const { return QStringLiteral("http://127.0.0.1:%1%2").arg(port).arg(path); }
+    QString address(const QString& path = {}) const {
+        return QStringLiteral("http://127.0.0.1:%1%2").arg(port).arg(path);
+    }
     Json envelope(const Json& manifest) const {
         const QByteArray text = jsonText(manifest);
         std::size_t size = 64;
         QByteArray signature(64, '\0');
         EVP_MD_CTX* const context = EVP_MD_CTX_new();
         EVP_DigestSignInit(context, nullptr, nullptr, nullptr, key);
-        EVP_DigestSign(context, reinterpret_cast<unsigned char*>(signature.data()), &size, reinterpret_cast<const unsigned char*>(text.data()), std::size_t(text.size()));
+        EVP_DigestSign(context, reinterpret_cast<unsigned char*>(signature.data()), &size,
+                       reinterpret_cast<const unsigned char*>(text.data()), std::size_t(text.size()));
         EVP_MD_CTX_free(context);
-        return {{"schema", 1}, {"payload", text.toBase64().toStdString()}, {"signatures", {{{"kid", "old"}, {"sig", "AAAA"}}, {{"kid", "now"}, {"sig", signature.toBase64().toStdString()}}}}};
+        return {{"schema", 1},
+                {"payload", text.toBase64().toStdString()},
+                {"signatures",
+                 {{{"kid", "old"}, {"sig", "AAAA"}}, {{"kid", "now"}, {"sig", signature.toBase64().toStdString()}}}}};
     }
     void publish(const Json& manifest) { files["/updates/stable.json"] = jsonText(envelope(manifest)); }
     Json artifact(const char* kind, const QByteArray& bytes, const std::string& filename) {
         files["/" + filename] = bytes;
-        return {{"kind", kind}, {"platform", "windows-x64"}, {"url", address("/").toStdString() + filename}, {"filename", filename}, {"sha256", hashOf(bytes).toUpper().toStdString()}, {"size_bytes", bytes.size()}};
+        return {{"kind", kind},
+                {"platform", "windows-x64"},
+                {"url", address("/").toStdString() + filename},
+                {"filename", filename},
+                {"sha256", hashOf(bytes).toUpper().toStdString()},
+                {"size_bytes", bytes.size()}};
     }
 
     EVP_PKEY* key = EVP_PKEY_Q_keygen(nullptr, nullptr, "ED25519");
@@ -68,7 +79,13 @@ struct ReleaseSite {
 
 struct UpdateServiceTest : testing::Test {
     UpdateService service(std::optional<platform::Installer> installer = {}) {
-        return UpdateService({.host = QUrl(site.address()), .keys = {{"now", site.publicKey.toBase64()}}, .version = "1.0.4", .product = "studio", .platform = "windows-x64", .installer = installer, .downloadFolder = folder.filePath("downloads")});
+        return UpdateService({.host = QUrl(site.address()),
+                              .keys = {{"now", site.publicKey.toBase64()}},
+                              .version = "1.0.4",
+                              .product = "studio",
+                              .platform = "windows-x64",
+                              .installer = installer,
+                              .downloadFolder = folder.filePath("downloads")});
     }
     /// A wait that hands errors on, which waitFor() does not.
     static QString prepare(UpdateService& updates, const UpdateCheckResult& result) {
@@ -87,7 +104,11 @@ struct UpdateServiceTest : testing::Test {
 };
 
 TEST(Versions, AreOrdered) {
-    for (const auto& [a, b, order] : std::vector<std::tuple<QString, QString, int>>{{"1.0.10", "1.0.9", 1}, {"1.1", "1.1.0", 0}, {"1.0.4", "1.0.4-beta", 1}, {"1.0.4-alpha", "1.0.4-beta", -1}, {"1.0.4.9", "1.0.4", 0}}) {
+    for (const auto& [a, b, order] : std::vector<std::tuple<QString, QString, int>>{{"1.0.10", "1.0.9", 1},
+                                                                                    {"1.1", "1.1.0", 0},
+                                                                                    {"1.0.4", "1.0.4-beta", 1},
+                                                                                    {"1.0.4-alpha", "1.0.4-beta", -1},
+                                                                                    {"1.0.4.9", "1.0.4", 0}}) {
         const int found = compareVersions(a, b);
         EXPECT_EQ((found > 0) - (found < 0), order) << a.toStdString() << " and " << b.toStdString();
     }
@@ -111,7 +132,8 @@ TEST_F(UpdateServiceTest, RebuildsThePackageFromTheInstalledOne) {
     EXPECT_EQ(readFile(packages + "/new.nupkg"), target.bytes);
 
     // A damaged installed package: the whole one is fetched.
-    writeFileReplacing(packages + "/Quillo.Studio-1.0.4-full.nupkg", QByteArray(base.bytes).replace("pictures", "PICTURES"));
+    writeFileReplacing(packages + "/Quillo.Studio-1.0.4-full.nupkg",
+                       QByteArray(base.bytes).replace("pictures", "PICTURES"));
     EXPECT_EQ(prepare(updates, result), "! The release site answered 404.");
     site.files["/new.nupkg"] = target.bytes;
     EXPECT_EQ(readFile(prepare(updates, result)), target.bytes);
@@ -150,12 +172,15 @@ TEST_F(UpdateServiceTest, TrustsNothingUnsignedMisnamedOrTooLong) {
     for (const char* name : {"../p.nupkg", "..", "a\\b", ""}) {
         package["filename"] = name;
         site.publish({{"version", "1.1.0"}, {"artifacts", {package}}});
-        EXPECT_EQ(prepare(updates, QCoro::waitFor(updates.checkForUpdate())), "! The update failed verification and was discarded.") << name;
+        EXPECT_EQ(prepare(updates, QCoro::waitFor(updates.checkForUpdate())),
+                  "! The update failed verification and was discarded.")
+            << name;
     }
     package["filename"] = "p.nupkg";
     site.publish({{"version", "1.1.0"}, {"artifacts", {package}}});
     site.files["/p.nupkg"] = "package and more";
-    EXPECT_EQ(prepare(updates, QCoro::waitFor(updates.checkForUpdate())), "! The update failed verification and was discarded.");
+    EXPECT_EQ(prepare(updates, QCoro::waitFor(updates.checkForUpdate())),
+              "! The update failed verification and was discarded.");
     EXPECT_FALSE(QFile::exists(folder.filePath("downloads/p.nupkg")));
 }
 
@@ -170,7 +195,8 @@ TEST(ReleaseSignature, EllipticCurveSignaturesAreTwoBareNumbers) {
     std::size_t size = 128;
     EVP_MD_CTX* const context = EVP_MD_CTX_new();
     EVP_DigestSignInit(context, nullptr, EVP_sha256(), nullptr, key);
-    EVP_DigestSign(context, reinterpret_cast<unsigned char*>(encoded.data()), &size, reinterpret_cast<const unsigned char*>(message.data()), std::size_t(message.size()));
+    EVP_DigestSign(context, reinterpret_cast<unsigned char*>(encoded.data()), &size,
+                   reinterpret_cast<const unsigned char*>(message.data()), std::size_t(message.size()));
     EVP_MD_CTX_free(context);
     EVP_PKEY_free(key);
     encoded.truncate(qsizetype(size));

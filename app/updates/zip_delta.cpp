@@ -48,7 +48,8 @@ QByteArray sha256Of(QByteArrayView bytes) {
 }  // namespace
 
 const StoredZipEntry* StoredZipIndex::find(QByteArrayView name) const {
-    const auto found = std::find_if(entries.begin(), entries.end(), [&](const StoredZipEntry& entry) { return entry.name == name; });
+    const auto found =
+        std::find_if(entries.begin(), entries.end(), [&](const StoredZipEntry& entry) { return entry.name == name; });
     return found == entries.end() ? nullptr : &*found;
 }
 
@@ -73,7 +74,8 @@ std::optional<StoredZipIndex> indexStoredZip(QByteArrayView bytes) {
         if (!zip.has(at, kCentralSize) || zip.four(at) != 0x02014b50 || zip.two(at + 8) & 8) return std::nullopt;
         const qint64 nameLength = zip.two(at + 28);
         const qint64 local = zip.four(at + 42);
-        if (!zip.has(at + kCentralSize, nameLength) || !zip.has(local, kLocalSize) || zip.four(local) != 0x04034b50) return std::nullopt;
+        if (!zip.has(at + kCentralSize, nameLength) || !zip.has(local, kLocalSize) || zip.four(local) != 0x04034b50)
+            return std::nullopt;
         const QByteArrayView name = bytes.sliced(at + kCentralSize, nameLength);
         const qint64 length = kLocalSize + zip.two(local + 26) + zip.two(local + 28) + qint64(zip.four(at + 20));
         if (!zip.has(local, length) || !isUtf8(name)) return std::nullopt;

@@ -21,7 +21,9 @@ struct StoredZipIndex {
     std::vector<StoredZipEntry> entries{};  // as the central directory lists them
 
     const StoredZipEntry* find(QByteArrayView name) const;
-    QByteArrayView record(const StoredZipEntry& entry) const { return bytes.sliced(entry.localOffset, entry.recordLength); }
+    QByteArrayView record(const StoredZipEntry& entry) const {
+        return bytes.sliced(entry.localOffset, entry.recordLength);
+    }
     QByteArrayView storedData(const StoredZipEntry& entry) const;
 };
 
@@ -34,8 +36,8 @@ struct RebuiltPackage {
     QByteArray sha256{};  // of the whole, lower-case hexadecimal
 };
 
-/// The package of a release, made of an older one and a delta package. None unless every part of it, and the whole, have
-/// the hashes that the delta names. Throws when the delta's own list can't be read.
+/// The package of a release, made of an older one and a delta package. None unless every part of it, and the whole,
+/// have the hashes that the delta names. Throws when the delta's own list can't be read.
 std::optional<RebuiltPackage> applyZipDelta(const QByteArray& base, const QByteArray& delta);
 
 }  // namespace quillo

@@ -10,7 +10,8 @@ namespace {
 
 Package packageOf(char changed) {
     std::vector<std::pair<QByteArray, QByteArray>> members;
-    for (int i = 0; i < 20; ++i) members.emplace_back(QByteArray::number(i), QByteArray(10 << 20, i == 7 ? changed : char(i)));
+    for (int i = 0; i < 20; ++i)
+        members.emplace_back(QByteArray::number(i), QByteArray(10 << 20, i == 7 ? changed : char(i)));
     return Package(members);
 }
 

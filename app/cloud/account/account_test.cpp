@@ -25,14 +25,17 @@ protected:
 
     SecretFile file() const { return SecretFile(path, "salt", platform::DataProtection(folder.filePath("key"))); }
     std::unique_ptr<QilAccountService> start() {
-        return std::make_unique<QilAccountService>(QilAccountService::Inputs{
-            .file = file(), .openUrl = [this](const QUrl& url) { return onPage(url); }, .baseUrl = QString::fromStdString(cloud.apiUrl())});
+        return std::make_unique<QilAccountService>(
+            QilAccountService::Inputs{.file = file(),
+                                      .openUrl = [this](const QUrl& url) { return onPage(url); },
+                                      .baseUrl = QString::fromStdString(cloud.apiUrl())});
     }
     /// What the user does in the browser.
     bool onPage(const QUrl& url) {
         page = url;
         const std::string code = url.query().section('=', 1).toStdString();
-        if (answer != Answer::none) cloud.with([&](World& world) { world.answerSignIn(code, "mira", answer == Answer::approve); });
+        if (answer != Answer::none)
+            cloud.with([&](World& world) { world.answerSignIn(code, "mira", answer == Answer::approve); });
         return true;
     }
 
@@ -172,7 +175,8 @@ TEST_F(AccountTest, ReadsFilesOfOlderReleasesAndSurvivesDamagedOnes) {
 }
 
 TEST(WebLinks, OpenOnlyWebAddresses) {
-    for (const char* url : {"file:///etc/passwd", "javascript:alert(1)", "https:///", "x", ""}) EXPECT_FALSE(openUrlInBrowser(QUrl(url))) << url;
+    for (const char* url : {"file:///etc/passwd", "javascript:alert(1)", "https:///", "x", ""})
+        EXPECT_FALSE(openUrlInBrowser(QUrl(url))) << url;
 }
 
 }  // namespace

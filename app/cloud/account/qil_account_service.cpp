@@ -27,10 +27,13 @@ TokenSet readTokenJson(const Json& json) {
     const JsonRecord record(json);
     const QDateTime expiresAt = QDateTime::fromString(record.get<QString>("expires_at"), Qt::ISODateWithMs);
     if (!expiresAt.isValid()) throw JsonError(QStringLiteral("\"expires_at\" is no time"));
-    return {record.get<QString>("access_token"), record.get<QString>("refresh_token"), expiresAt, record.get<QString>("device_id")};
+    return {record.get<QString>("access_token"), record.get<QString>("refresh_token"), expiresAt,
+            record.get<QString>("device_id")};
 }
 
-std::chrono::seconds secondsOf(const JsonRecord& record, const char* key) { return std::chrono::seconds(qint64(record.get<double>(key))); }
+std::chrono::seconds secondsOf(const JsonRecord& record, const char* key) {
+    return std::chrono::seconds(qint64(record.get<double>(key)));
+}
 
 }  // namespace
 
@@ -101,7 +104,8 @@ void QilAccountService::saveAccountFile() {
     isKept_ = false;
     try {
         if (!tokens_) return with_.file.remove();
-        with_.file.write({{"tokens", writeTokenJson(*tokens_)}, {"handle", handle_.isEmpty() ? Json() : Json(handle_)}});
+        with_.file.write(
+            {{"tokens", writeTokenJson(*tokens_)}, {"handle", handle_.isEmpty() ? Json() : Json(handle_)}});
         isKept_ = true;
         watchAccountFile();
     } catch (...) {
@@ -114,7 +118,8 @@ Task<std::shared_ptr<const void>> QilAccountService::beginRenewal() {
     const SecretFile file = with_.file;
     std::optional<platform::FileLock> lock = file.tryLock();
     // Somebody else may lock files for reasons of their own.
-    for (const QDeadlineTimer patience(api_.requestTimeout + 5s); !lock && !patience.hasExpired(); lock = file.tryLock())
+    for (const QDeadlineTimer patience(api_.requestTimeout + 5s); !lock && !patience.hasExpired();
+         lock = file.tryLock())
         co_await QCoro::sleepFor(50ms);
     if (alive) followAccountFile();
     const std::shared_ptr<const void> turn = std::make_shared<const std::optional<platform::FileLock>>(lock);
@@ -202,7 +207,8 @@ Task<bool> QilAccountService::signIn() {
 
 Task<DeviceLogin> QilAccountService::startDeviceLogin() {
     // The service knows the studio under this platform, whatever it runs on.
-    const Json body{{"name", QSysInfo::machineHostName()}, {"platform", "windows"}, {"client_version", with_.clientVersion}};
+    const Json body{
+        {"name", QSysInfo::machineHostName()}, {"platform", "windows"}, {"client_version", with_.clientVersion}};
     const QString path = QStringLiteral("/auth/device/start");
     const Json answer = co_await api_.post(path, body, ApiCaller::anyone);
     co_return DeviceLogin::read(answer);
@@ -213,7 +219,8 @@ Task<bool> QilAccountService::pollDeviceLogin(int number, DeviceLogin login) {
     const Json body{{"device_code", login.deviceCode}};
     const QString path = QStringLiteral("/auth/device/token");
     while (true) {
-        if (QDateTime::currentDateTime() > login.expiresAt) co_return finishLogin(accountMessages().theSignInCodeExpired());
+        if (QDateTime::currentDateTime() > login.expiresAt)
+            co_return finishLogin(accountMessages().theSignInCodeExpired());
         std::optional<TokenSet> tokens;
         QString error;
         bool isPending = false;

@@ -23,7 +23,9 @@ struct DeviceLogin {
 
     /// Throws JsonError.
     static DeviceLogin read(const Json& answer);
-    const QUrl& pageToOpen() const { return verificationUriComplete.isValid() ? verificationUriComplete : verificationUri; }
+    const QUrl& pageToOpen() const {
+        return verificationUriComplete.isValid() ? verificationUriComplete : verificationUri;
+    }
 };
 
 /// The cloud account that the studio is signed in with. Listeners hear when it, its handle or the sign-in under way

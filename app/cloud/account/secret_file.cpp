@@ -35,7 +35,8 @@ void SecretFile::write(const Json& object) const {
 }
 
 void SecretFile::remove() const {
-    if (QFile::exists(path_) && !QFile::remove(path_)) throw FileError(QStringLiteral("remove"), path_, QStringLiteral("not allowed"));
+    if (QFile::exists(path_) && !QFile::remove(path_))
+        throw FileError(QStringLiteral("remove"), path_, QStringLiteral("not allowed"));
 }
 
 std::optional<platform::FileLock> SecretFile::tryLock() const {

@@ -10,7 +10,8 @@ QString apiQueryText(const QString& text) { return QString::fromLatin1(QUrl::toP
 
 QString detail::fillApiPath(const char* pattern, const std::vector<QString>& ids) {
     const QStringList pieces = QString::fromLatin1(pattern).split(QStringLiteral("{}"));
-    if (pieces.size() != qsizetype(ids.size()) + 1) throw std::logic_error(std::string("wrong number of ids for ") + pattern);
+    if (pieces.size() != qsizetype(ids.size()) + 1)
+        throw std::logic_error(std::string("wrong number of ids for ") + pattern);
     QString path = pieces.first();
     for (std::size_t i = 0; i < ids.size(); ++i) {
         if (ids[i].isEmpty() || ids[i] == QLatin1String(".") || ids[i] == QLatin1String("..")) return {};

@@ -42,13 +42,15 @@ TEST_F(CloudClient, SpeaksJsonAndPutsFailuresIntoWords) {
 
     EXPECT_EQ(failureOf(api.get("/projects/no/snapshots")), "HTTP 404: Not found.");
     cloud.inject({.path = "/groups", .status = 200, .body = "ok"});
-    EXPECT_EQ(failureOf(api.get("/groups")), "HTTP 200: Not a JSON response from " + QString::fromStdString(cloud.apiUrl()) + "/groups.");
+    EXPECT_EQ(failureOf(api.get("/groups")),
+              "HTTP 200: Not a JSON response from " + QString::fromStdString(cloud.apiUrl()) + "/groups.");
     cloud.inject({.path = "/groups", .cutsBody = true});
     EXPECT_EQ(failureOf(api.get("/groups")), kUnreachable);
     cloud.inject({.path = "/groups", .delay = 300ms});
     api.requestTimeout = 50ms;
     EXPECT_EQ(failureOf(api.get("/groups?secret=1")), kUnreachable);
-    EXPECT_TRUE(log.contains("QilApiClient: no answer from " + QString::fromStdString(cloud.apiUrl()) + "/groups in 0:00:00.050000\n"));
+    EXPECT_TRUE(log.contains("QilApiClient: no answer from " + QString::fromStdString(cloud.apiUrl()) +
+                             "/groups in 0:00:00.050000\n"));
     cloud.vanish();
     EXPECT_EQ(failureOf(api.get("/groups")), kUnreachable);
 }
@@ -129,7 +131,8 @@ TEST_F(Contents, GoUpInPartsOnceAndComeBackChecked) {
     EXPECT_EQ(failureOf(store.download({}, name, texts)), "HTTP 404: It is not there.");
     cloud.with([&](World& world) { world.changeBlob(name.toStdString(), "other"); });
     EXPECT_EQ(failureOf(store.download(ticket, name, texts)), "HTTP 409: It is damaged.");
-    EXPECT_EQ(failureOf(store.downloadToFile(ticket, name, folder.filePath("other"), texts)), "HTTP 409: It is damaged.");
+    EXPECT_EQ(failureOf(store.downloadToFile(ticket, name, folder.filePath("other"), texts)),
+              "HTTP 409: It is damaged.");
 }
 
 TEST_F(Contents, AFailedUploadIsTakenBackAndKeepsItsReason) {

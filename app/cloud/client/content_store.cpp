@@ -154,7 +154,8 @@ Task<QByteArray> ContentStore::download(DownloadTicket ticket, QString sha256, D
 Task<> ContentStore::downloadToFile(DownloadTicket ticket, QString sha256, QString path, DownloadTexts texts) {
     const auto answer = co_await openSignedUrl(urlOf(ticket, sha256, texts));
     QFile file(path);
-    if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly)) throw FileError(QStringLiteral("write"), path, file.errorString());
+    if (!file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+        throw FileError(QStringLiteral("write"), path, file.errorString());
     platform::Sha256 hash;
     while (true) {
         const QByteArray piece = co_await answer->next();

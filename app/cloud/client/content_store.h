@@ -28,8 +28,8 @@ struct DownloadTexts {
     QString damaged;
 };
 
-/// Moves files to and from the cloud. A file is named by the hash of its bytes, is never sent twice, and what comes back
-/// is checked against its name. Failures are ApiErrors.
+/// Moves files to and from the cloud. A file is named by the hash of its bytes, is never sent twice, and what comes
+/// back is checked against its name. Failures are ApiErrors.
 class ContentStore {
 public:
     explicit ContentStore(QilApiClient& api) : api_(api) {}

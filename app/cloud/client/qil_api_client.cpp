@@ -56,7 +56,9 @@ QilApiClient::QilApiClient(TokenStore& tokens, QString baseUrl) : tokens_(tokens
 // ---- Calls ----
 
 Task<Json> QilApiClient::get(QString path, ApiCaller caller) { return request("GET", std::move(path), {}, caller); }
-Task<Json> QilApiClient::post(QString path, Json body, ApiCaller caller) { return request("POST", std::move(path), std::move(body), caller); }
+Task<Json> QilApiClient::post(QString path, Json body, ApiCaller caller) {
+    return request("POST", std::move(path), std::move(body), caller);
+}
 Task<Json> QilApiClient::patch(QString path, Json body) { return request("PATCH", std::move(path), std::move(body)); }
 Task<Json> QilApiClient::remove(QString path) { return request("DELETE", std::move(path)); }
 
@@ -81,7 +83,8 @@ Task<Json> QilApiClient::request(QByteArray method, QString path, Json body, Api
     try {
         text = co_await answer->readAll();
     } catch (const platform::HttpError& error) {
-        logLine("QilApiClient", QStringLiteral("%1 failed (%2)").arg(loggableUrl(url), QString::fromUtf8(error.what())));
+        logLine("QilApiClient",
+                QStringLiteral("%1 failed (%2)").arg(loggableUrl(url), QString::fromUtf8(error.what())));
         isWhole = false;
     }
     if (isAuthorised && answer->status() != 401) checkSignIn(alive, signIn);
@@ -123,20 +126,23 @@ platform::HttpRequest QilApiClient::requestTo(const QString& path, const QByteAr
             .patience = requestTimeout};
 }
 
-Task<std::unique_ptr<platform::HttpAnswer>> QilApiClient::send(platform::HttpClient& client, platform::HttpRequest request) {
+Task<std::unique_ptr<platform::HttpAnswer>> QilApiClient::send(platform::HttpClient& client,
+                                                               platform::HttpRequest request) {
     const QString url = loggableUrl(request.url);
     const std::chrono::milliseconds patience = request.patience;
     try {
         co_return co_await client.send(request);
     } catch (const platform::HttpError& error) {
-        logLine("QilApiClient", error.timedOut() ? QStringLiteral("no answer from %1 in %2").arg(url, durationText(patience))
-                                                 : QStringLiteral("%1 failed (%2)").arg(url, QString::fromUtf8(error.what())));
+        logLine("QilApiClient", error.timedOut()
+                                    ? QStringLiteral("no answer from %1 in %2").arg(url, durationText(patience))
+                                    : QStringLiteral("%1 failed (%2)").arg(url, QString::fromUtf8(error.what())));
     }
     throwUnreachable();
 }
 
 /// Shows who calls. When the service no longer takes the token, tries once more with a new one.
-Task<std::unique_ptr<platform::HttpAnswer>> QilApiClient::sendAuthorised(platform::HttpClient& client, platform::HttpRequest request) {
+Task<std::unique_ptr<platform::HttpAnswer>> QilApiClient::sendAuthorised(platform::HttpClient& client,
+                                                                         platform::HttpRequest request) {
     const WeakGuard alive = guard_.watch();
     const int signIn = tokens_.signInNumber();
     request.hasCredentials = true;
@@ -163,7 +169,8 @@ void QilApiClient::checkSignIn(const WeakGuard& alive, int signIn) const {
 /// Whoever meets a refused token meanwhile waits for the same refresh.
 Task<bool> QilApiClient::refreshOnce(QString refusedToken) {
     if (!tokens_.tokens()) co_return false;
-    if (tokens_.tokens()->accessToken != refusedToken) co_return true;  // it was renewed while the refusal was on its way
+    if (tokens_.tokens()->accessToken != refusedToken)
+        co_return true;  // it was renewed while the refusal was on its way
     if (refresh_ && refreshedSignIn_ == tokens_.signInNumber()) {
         const QFuture<bool> running = *refresh_;
         co_return co_await running;
@@ -196,7 +203,8 @@ Task<bool> QilApiClient::refreshTokens() {
     const std::shared_ptr<const void> turn = co_await tokens_.beginRenewal();
     if (!alive || tokens_.signInNumber() != signIn) co_return false;
     const TokenSet current = *tokens_.tokens();
-    if (current.accessToken != refused && current.expiresAt > QDateTime::currentDateTime()) co_return true;  // another studio renewed it
+    if (current.accessToken != refused && current.expiresAt > QDateTime::currentDateTime())
+        co_return true;  // another studio renewed it
     const Json body{{"refresh_token", current.refreshToken}};
     const QString path = QStringLiteral("/auth/token/refresh");
     bool isRefused = false;

@@ -33,7 +33,8 @@ public:
     /// Borrows the store.
     explicit QilApiClient(TokenStore& tokens, QString baseUrl = apiBaseUrl());
 
-    /// `path` follows the base address directly and begins with "/". A null body sends none; an empty answer gives null.
+    /// `path` follows the base address directly and begins with "/". A null body sends none; an empty answer gives
+    /// null.
     Task<Json> request(QByteArray method, QString path, Json body = {}, ApiCaller caller = ApiCaller::account);
     Task<Json> get(QString path, ApiCaller caller = ApiCaller::account);
     Task<Json> post(QString path, Json body = {}, ApiCaller caller = ApiCaller::account);
@@ -53,7 +54,8 @@ public:
 
 private:
     Task<std::unique_ptr<platform::HttpAnswer>> send(platform::HttpClient& client, platform::HttpRequest request);
-    Task<std::unique_ptr<platform::HttpAnswer>> sendAuthorised(platform::HttpClient& client, platform::HttpRequest request);
+    Task<std::unique_ptr<platform::HttpAnswer>> sendAuthorised(platform::HttpClient& client,
+                                                               platform::HttpRequest request);
     Task<bool> refreshOnce(QString refusedToken);
     Task<bool> refreshTokens();
     platform::HttpRequest requestTo(const QString& path, const QByteArray& accepted) const;

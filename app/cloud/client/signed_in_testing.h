@@ -19,7 +19,8 @@ public:
 
     void signIn(test_cloud::TestCloud& cloud, const std::string& handle) {
         setTokens(std::nullopt);
-        const std::string answer = cloud.with([&](test_cloud::World& world) { return world.issueTokens(handle).dump(); });
+        const std::string answer =
+            cloud.with([&](test_cloud::World& world) { return world.issueTokens(handle).dump(); });
         setTokens(readTokenAnswer(parseJson(answer)));
     }
 

@@ -11,7 +11,9 @@ TokenSet readTokenAnswer(const Json& answer) {
     return {.accessToken = record.get<QString>("access_token"),
             .refreshToken = record.get<QString>("refresh_token"),
             .expiresAt = QDateTime::currentDateTime().addSecs(seconds),
-            .deviceId = !device ? QString() : device->is_string() ? device->get<QString>() : QString::fromUtf8(jsonText(*device))};
+            .deviceId = !device               ? QString()
+                        : device->is_string() ? device->get<QString>()
+                                              : QString::fromUtf8(jsonText(*device))};
 }
 
 }  // namespace quillo

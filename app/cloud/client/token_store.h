@@ -32,11 +32,11 @@ public:
     virtual const std::optional<TokenSet>& tokens() const = 0;
     /// Newer tokens of the same sign-in, or none when the service no longer takes them.
     virtual void setTokens(std::optional<TokenSet> tokens) = 0;
-    /// Another number after each sign-in and each sign-out: what was asked for under an earlier one is nobody's business
-    /// any more.
+    /// Another number after each sign-in and each sign-out: what was asked for under an earlier one is nobody's
+    /// business any more.
     virtual int signInNumber() const = 0;
-    /// Before the tokens are renewed. Other studios may share the sign-in, and a refresh token serves once: waits while one
-    /// of them renews it, and takes over what it got. They wait for as long as the result lives.
+    /// Before the tokens are renewed. Other studios may share the sign-in, and a refresh token serves once: waits while
+    /// one of them renews it, and takes over what it got. They wait for as long as the result lives.
     virtual Task<std::shared_ptr<const void>> beginRenewal() { co_return std::shared_ptr<const void>(); }
 };
 

@@ -23,7 +23,9 @@ namespace quillo {
 
 namespace {
 
-DocumentFileState& projectFilesOf(EditorSession& session) { return session.context().document.part<DocumentFileState>(); }
+DocumentFileState& projectFilesOf(EditorSession& session) {
+    return session.context().document.part<DocumentFileState>();
+}
 
 }  // namespace
 
@@ -44,12 +46,14 @@ QString CloudTransfers::lastErrorOr(const QString& text) const {
 }
 
 void CloudTransfers::tell(const QString& key, const QString& text, bool isWarning) {
-    with_.notices.showNotice({.message = text, .level = isWarning ? AppNoticeKind::warning : AppNoticeKind::info, .key = key});
+    with_.notices.showNotice(
+        {.message = text, .level = isWarning ? AppNoticeKind::warning : AppNoticeKind::info, .key = key});
 }
 
 /// What came from the cloud lies there now: a file, or a folder with several.
 void CloudTransfers::tellSaved(const QString& path) {
-    tell(QStringLiteral("cloud-download"), commonMessages().firstSecondText(commonMessages().saved(), QFileInfo(path).fileName()));
+    tell(QStringLiteral("cloud-download"),
+         commonMessages().firstSecondText(commonMessages().saved(), QFileInfo(path).fileName()));
 }
 
 // ---- Projects ----
@@ -70,7 +74,8 @@ Task<> CloudTransfers::saveToCloud() {
         if (!alive || !isOpen || !isSaved) co_return;
     }
     const QString error = co_await pushLinked(*session, *options);
-    if (alive && !error.isEmpty()) tell(QStringLiteral("save-to-cloud"), accountMessages().couldntSaveToTheCloudError(error), true);
+    if (alive && !error.isEmpty())
+        tell(QStringLiteral("save-to-cloud"), accountMessages().couldntSaveToTheCloudError(error), true);
 }
 
 Task<QString> CloudTransfers::pushOpenProject() {
@@ -116,12 +121,14 @@ Task<QString> CloudTransfers::linkToCloud(EditorSession& session) {
     DocumentFileState& files = projectFilesOf(session);
     const std::vector<ProjectOut>& projects = with_.cloud.state().projects;
     const QString linked = files.cloudProjectId.value().value_or(QString());
-    if (std::any_of(projects.begin(), projects.end(), [&](const ProjectOut& project) { return project.id == linked; })) co_return QString();
+    if (std::any_of(projects.begin(), projects.end(), [&](const ProjectOut& project) { return project.id == linked; }))
+        co_return QString();
     // Never linked; or the project was deleted, or belongs to another account.
     QString error;
     try {
         co_await with_.sync.createCloudProject(files, projectTitleFromPath(files.path()));
-        if (alive) co_await with_.cloud.refreshLibrary(CloudCall::silent);  // it tells whether a linked project still exists
+        if (alive)
+            co_await with_.cloud.refreshLibrary(CloudCall::silent);  // it tells whether a linked project still exists
     } catch (...) {
         error = cloudErrorText();
     }
@@ -130,7 +137,9 @@ Task<QString> CloudTransfers::linkToCloud(EditorSession& session) {
 
 bool CloudTransfers::isOpenHere(const QString& projectId) const {
     const std::vector<EditorSession*> sessions = with_.documents.sessions();
-    return std::any_of(sessions.begin(), sessions.end(), [&](EditorSession* session) { return projectFilesOf(*session).cloudProjectId.value() == projectId; });
+    return std::any_of(sessions.begin(), sessions.end(), [&](EditorSession* session) {
+        return projectFilesOf(*session).cloudProjectId.value() == projectId;
+    });
 }
 
 Task<QString> CloudTransfers::openCloudVersion(ProjectOut project, std::optional<qint64> seq, bool opensAfterwards) {
@@ -139,7 +148,8 @@ Task<QString> CloudTransfers::openCloudVersion(ProjectOut project, std::optional
     const bool isBesideAnother = seq || isOpenHere(project.id);
     if (!seq) seq = project.headSeq;
     if (!seq) co_return accountMessages().noVersionsToLoad();
-    const QString name = isBesideAnother ? project.name + QLatin1Char(' ') + hubMessages().versionNumber(*seq) : project.name;
+    const QString name =
+        isBesideAnother ? project.name + QLatin1Char(' ') + hubMessages().versionNumber(*seq) : project.name;
     const SaveFileSuggestion suggestion{.title = accountMessages().saveCloudProjectAs(),
                                         .name = fileNameFromTitle(name) + QStringLiteral(".qilproject"),
                                         .extension = QStringLiteral("qilproject")};
@@ -149,7 +159,8 @@ Task<QString> CloudTransfers::openCloudVersion(ProjectOut project, std::optional
     {
         const BusyTask busy(with_.tasks, accountMessages().loadingVersionVersionOfName(*seq, project.name));
         try {
-            const std::optional<QDateTime> newestSince = seq == project.headSeq ? std::optional(project.updatedAt) : std::nullopt;
+            const std::optional<QDateTime> newestSince =
+                seq == project.headSeq ? std::optional(project.updatedAt) : std::nullopt;
             co_await with_.sync.restoreToFile(project.id, path, *seq, newestSince);
         } catch (const FileError& failure) {
             error = commonMessages().couldNotSaveError(QString::fromUtf8(failure.what()));
@@ -169,7 +180,8 @@ Task<QString> CloudTransfers::deleteCloudProject(QString id) {
     if (!alive) co_return QString();
     if (!isDeleted) co_return lastErrorOr(commonMessages().deletingFailed());
     for (EditorSession* session : with_.documents.sessions())
-        if (DocumentFileState& files = projectFilesOf(*session); files.cloudProjectId.value() == id) ProjectSyncService::unlinkCloudProject(files);
+        if (DocumentFileState& files = projectFilesOf(*session); files.cloudProjectId.value() == id)
+            ProjectSyncService::unlinkCloudProject(files);
     co_return QString();
 }
 

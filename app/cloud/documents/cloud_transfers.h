@@ -11,8 +11,8 @@ class NoticeCentre;
 class ProjectSyncService;
 
 /// What travels between the open documents and the cloud. Each function takes its artist all the way: it asks what it
-/// must know, shows what is going on and tells by a notice that it is done. What went wrong comes back as a text for the
-/// page or dialog that began it; an empty one means done, or given up.
+/// must know, shows what is going on and tells by a notice that it is done. What went wrong comes back as a text for
+/// the page or dialog that began it; an empty one means done, or given up.
 class CloudTransfers {
 public:
     struct Inputs {
@@ -26,8 +26,8 @@ public:
 
     // ---- Projects ----
 
-    /// The command of the menu: signs in, asks what to save, and makes the saved document a new version. Its failures are
-    /// notices.
+    /// The command of the menu: signs in, asks what to save, and makes the saved document a new version. Its failures
+    /// are notices.
     Task<> saveToCloud();
     /// The same from the page of the open project, without questions.
     Task<QString> pushOpenProject();

@@ -22,7 +22,8 @@ public:
     virtual EditorSession* front() = 0;
     virtual std::vector<EditorSession*> sessions() = 0;
 
-    /// Saves the document where it lies, or asks where it shall. False when it wasn't saved, which the artist knows then.
+    /// Saves the document where it lies, or asks where it shall. False when it wasn't saved, which the artist knows
+    /// then.
     virtual Task<bool> save(EditorSession& session, BundleSaveOptions options) = 0;
     /// A path for a project that no tab shows; empty when cancelled.
     virtual Task<QString> pickProjectPath(SaveFileSuggestion suggestion) = 0;

@@ -33,7 +33,8 @@ const QString kRuntimeEnding = QStringLiteral(".qilruntime");
 QString freeRuntimePath(const QString& folder, const QString& title) {
     const QString name = folder + QLatin1Char('/') + fileNameFromTitle(title);
     QString path = name + kRuntimeEnding;
-    for (int number = 2; QFileInfo::exists(path); ++number) path = name + QStringLiteral(" (%1)").arg(number) + kRuntimeEnding;
+    for (int number = 2; QFileInfo::exists(path); ++number)
+        path = name + QStringLiteral(" (%1)").arg(number) + kRuntimeEnding;
     return path;
 }
 
@@ -64,7 +65,8 @@ Task<QString> CloudTransfers::sendOpenRuntime(QString recipientHandle, Message m
     if (!session) co_return hubMessages().openAProjectToSendItsRuntime();
     if (message.title.trimmed().isEmpty()) co_return hubMessages().giveTheRuntimeATitle();
     const WeakGuard isOpen = session->watch();
-    QilCloudService::Delivery delivery{.recipientHandle = recipientHandle, .title = message.title.trimmed(), .message = message.text.trimmed()};
+    QilCloudService::Delivery delivery{
+        .recipientHandle = recipientHandle, .title = message.title.trimmed(), .message = message.text.trimmed()};
     QString refusal;
     try {
         const BusyTask busy(with_.tasks, accountMessages().buildingRuntime());
@@ -78,16 +80,19 @@ Task<QString> CloudTransfers::sendOpenRuntime(QString recipientHandle, Message m
     const std::optional<DeliveryOut> sent = co_await with_.cloud.sendDelivery(delivery);
     if (!alive) co_return QString();
     if (!sent) co_return lastErrorOr(hubMessages().sendingFailed());
-    tell(QStringLiteral("runtime-send"), isToSelf ? accountMessages().runtimeNameUploadedToYourAccount(delivery.title)
-                                                  : hubMessages().runtimeNameSentToHandle(delivery.title, recipientHandle));
+    tell(QStringLiteral("runtime-send"), isToSelf
+                                             ? accountMessages().runtimeNameUploadedToYourAccount(delivery.title)
+                                             : hubMessages().runtimeNameSentToHandle(delivery.title, recipientHandle));
     co_return QString();
 }
 
 /// Asks where one file shall lie, fetches it and writes it there.
-Task<QString> CloudTransfers::saveRuntimeFile(QString title, std::function<Task<std::optional<QByteArray>>()> download) {
+Task<QString> CloudTransfers::saveRuntimeFile(QString title,
+                                              std::function<Task<std::optional<QByteArray>>()> download) {
     const WeakGuard alive = guard_.watch();
-    const SaveFileSuggestion suggestion{
-        .title = documentMessages().saveRuntimeAs(), .name = fileNameFromTitle(title) + kRuntimeEnding, .extension = QStringLiteral("qilruntime")};
+    const SaveFileSuggestion suggestion{.title = documentMessages().saveRuntimeAs(),
+                                        .name = fileNameFromTitle(title) + kRuntimeEnding,
+                                        .extension = QStringLiteral("qilruntime")};
     const QString path = co_await with_.documents.pickSaveFile(suggestion);
     if (!alive || path.isEmpty()) co_return QString();
     const BusyTask busy(with_.tasks, stageMessages().downloadingModel(title));
@@ -188,7 +193,8 @@ Task<QString> CloudTransfers::addToGroup(GroupOut group, GroupFileChoice choice)
     EditorSession* const session = with_.documents.front();
     if (!session) co_return accountMessages().openTheProjectWhoseFileYouWantTo();
     const WeakGuard isOpen = session->watch();
-    QilCloudService::GroupUpload upload{.kind = choice.kind, .title = choice.title, .defaultAccess = choice.defaultAccess};
+    QilCloudService::GroupUpload upload{
+        .kind = choice.kind, .title = choice.title, .defaultAccess = choice.defaultAccess};
     QString refusal;
     try {
         if (choice.kind == QLatin1String("runtime")) {

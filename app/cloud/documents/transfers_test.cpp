@@ -115,7 +115,8 @@ TEST_F(CloudTransfersTest, SavesToTheCloudAndOpensTheVersionElsewhere) {
     service.vanish();
     const int saves = mira.document.saves;
     finish(mira.transfers.saveToCloud());
-    EXPECT_EQ(mira.lastNotice(), "Couldn't save to the cloud. Can't reach Quillo. Check your connection and try again.");
+    EXPECT_EQ(mira.lastNotice(),
+              "Couldn't save to the cloud. Can't reach Quillo. Check your connection and try again.");
     EXPECT_EQ(mira.document.saves, saves + 1) << "but the file is written";
     EXPECT_TRUE(mira.tasks.tasks().empty());
 }
@@ -126,7 +127,8 @@ TEST_F(CloudTransfersTest, SendsTheRuntimeAndSavesReceivedOnesBesideEachOther) {
     EXPECT_EQ(mira.lastNotice(), "Runtime \"a/b:c\" sent to @leon");
     ASSERT_TRUE(waitUntil([&] { return leon.cloud.state().deliveriesInbox.size() == 2; }));
     EXPECT_EQ(valueOf(leon.transfers.saveDeliveredRuntimes(leon.cloud.state().deliveriesInbox)), "");
-    EXPECT_EQ(readFile(leon.document.path("a_b_c.qilruntime")) + readFile(leon.document.path("a_b_c (2).qilruntime")), "QILRTQILRT");
+    EXPECT_EQ(readFile(leon.document.path("a_b_c.qilruntime")) + readFile(leon.document.path("a_b_c (2).qilruntime")),
+              "QILRTQILRT");
 
     mira.document.runtime.clear();
     EXPECT_EQ(valueOf(mira.transfers.sendOpenRuntime("leon", {"Face", ""})), "The rig has no layers.");

@@ -35,8 +35,8 @@ struct MeOut {
     bool isVerified = false;
     std::optional<QDateTime> dateJoined{};
 
-    QUILLO_API_RECORD(MeOut, name, isEmailVerified, id, email, handle, displayName, role, bio, connectCode, directoryListed,
-                      acceptsDeliveriesFrom, isVerified, dateJoined)
+    QUILLO_API_RECORD(MeOut, name, isEmailVerified, id, email, handle, displayName, role, bio, connectCode,
+                      directoryListed, acceptsDeliveriesFrom, isVerified, dateJoined)
     QUILLO_API_DEFAULTS(role, directoryListed, acceptsDeliveriesFrom, isVerified)
 };
 

@@ -9,7 +9,8 @@ std::optional<QDateTime> readApiTime(const Json& json) {
     constexpr qint64 kFarthest = 8'640'000'000'000'000;  // milliseconds from 1970
     if (json.is_number_integer()) {
         const qint64 time = json.get<qint64>();
-        return std::abs(time) <= kFarthest ? std::optional(QDateTime::fromMSecsSinceEpoch(time, Qt::UTC)) : std::nullopt;
+        return std::abs(time) <= kFarthest ? std::optional(QDateTime::fromMSecsSinceEpoch(time, Qt::UTC))
+                                           : std::nullopt;
     }
     if (!json.is_string()) return std::nullopt;
     const QDateTime time = QDateTime::fromString(json.get<QString>(), Qt::ISODateWithMs);
@@ -48,7 +49,8 @@ std::vector<ApiFieldName> splitApiFields(std::string_view names, std::string_vie
     const std::vector<std::string> withDefault = splitNames(defaulted);
     std::vector<ApiFieldName> fields;
     for (const std::string& name : splitNames(names))
-        fields.push_back({snakeCase(name), name, std::find(withDefault.begin(), withDefault.end(), name) != withDefault.end()});
+        fields.push_back(
+            {snakeCase(name), name, std::find(withDefault.begin(), withDefault.end(), name) != withDefault.end()});
     return fields;
 }
 

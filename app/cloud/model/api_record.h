@@ -203,7 +203,9 @@ std::vector<R> readApiList(const Json& json) {
 template <ApiRecord R>
 Json writeApiRecord(const R& record) {
     Json json = Json::object();
-    detail::visitApiFields(record, [&](const detail::ApiFieldName& field, const auto& value) { json[field.key] = detail::writeApiValue(value); });
+    detail::visitApiFields(record, [&](const detail::ApiFieldName& field, const auto& value) {
+        json[field.key] = detail::writeApiValue(value);
+    });
     return json;
 }
 
@@ -213,8 +215,8 @@ QString apiRecordText(const R& record) {
     detail::visitApiFields(record, [&](const detail::ApiFieldName& field, const auto& value) {
         texts << QString::fromStdString(field.name) + QLatin1Char('=') + detail::apiValueText(value);
     });
-    return QString::fromUtf8(R::recordName.data(), qsizetype(R::recordName.size())) + QLatin1Char('[') + texts.join(QStringLiteral(", ")) +
-           QLatin1Char(']');
+    return QString::fromUtf8(R::recordName.data(), qsizetype(R::recordName.size())) + QLatin1Char('[') +
+           texts.join(QStringLiteral(", ")) + QLatin1Char(']');
 }
 
 }  // namespace quillo

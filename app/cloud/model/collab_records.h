@@ -71,8 +71,9 @@ struct CollabInviteOut {
     bool isCohost = false;
     std::vector<CollabCohostModelOut> cohostModels{};
 
-    QUILLO_API_RECORD(CollabInviteOut, id, status, host, guest, hostAddress, hostPort, note, deliveryId, propDeliveryIds, createdAt,
-                      respondedAt, endedAt, turnHost, turnPort, turnUsername, turnCredential, peerCandidates, isCohost, cohostModels)
+    QUILLO_API_RECORD(CollabInviteOut, id, status, host, guest, hostAddress, hostPort, note, deliveryId,
+                      propDeliveryIds, createdAt, respondedAt, endedAt, turnHost, turnPort, turnUsername,
+                      turnCredential, peerCandidates, isCohost, cohostModels)
     QUILLO_API_DEFAULTS(isCohost)
 };
 

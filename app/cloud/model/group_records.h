@@ -33,7 +33,8 @@ struct GroupOut {
     QDateTime createdAt{};
     QDateTime updatedAt{};
 
-    QUILLO_API_RECORD(GroupOut, id, name, description, owner, myLevel, memberCount, fileCount, totalBytes, createdAt, updatedAt)
+    QUILLO_API_RECORD(GroupOut, id, name, description, owner, myLevel, memberCount, fileCount, totalBytes, createdAt,
+                      updatedAt)
 };
 
 struct MemberOut {
@@ -72,8 +73,8 @@ struct GroupDetailOut {
     std::vector<MemberOut> members{};
     std::vector<GroupInviteOut> invites{};
 
-    QUILLO_API_RECORD(GroupDetailOut, id, name, description, owner, myLevel, memberCount, fileCount, totalBytes, createdAt, updatedAt,
-                      members, invites)
+    QUILLO_API_RECORD(GroupDetailOut, id, name, description, owner, myLevel, memberCount, fileCount, totalBytes,
+                      createdAt, updatedAt, members, invites)
 };
 
 struct InviteIn {
@@ -138,8 +139,8 @@ struct GroupFileOut {
     QDateTime createdAt{};
     QDateTime updatedAt{};
 
-    QUILLO_API_RECORD(GroupFileOut, id, groupId, title, kind, manifestSha256, totalBytes, addedBy, defaultAccess, myAccess, downloadCount,
-                      thumbnailUrl, grants, createdAt, updatedAt)
+    QUILLO_API_RECORD(GroupFileOut, id, groupId, title, kind, manifestSha256, totalBytes, addedBy, defaultAccess,
+                      myAccess, downloadCount, thumbnailUrl, grants, createdAt, updatedAt)
 };
 
 // ---- Organisations ----

@@ -70,8 +70,8 @@ struct MocapSetOut {
     QDateTime createdAt{};
     QDateTime updatedAt{};
 
-    QUILLO_API_RECORD(MocapSetOut, id, name, description, visibility, owner, clipCount, totalBytes, downloadCount, shareUrl, isMine,
-                      createdAt, updatedAt)
+    QUILLO_API_RECORD(MocapSetOut, id, name, description, visibility, owner, clipCount, totalBytes, downloadCount,
+                      shareUrl, isMine, createdAt, updatedAt)
 };
 
 struct ClipIn {
@@ -128,8 +128,8 @@ struct DeliveryCreateIn {
     QString ownership = QStringLiteral("share");
     std::optional<QString> coverSha256{};
 
-    QUILLO_API_RECORD(DeliveryCreateIn, kind, title, manifestSha256, partHashes, recipientHandle, recipientEmail, message, ownership,
-                      coverSha256)
+    QUILLO_API_RECORD(DeliveryCreateIn, kind, title, manifestSha256, partHashes, recipientHandle, recipientEmail,
+                      message, ownership, coverSha256)
 };
 
 struct DeliveryOut {
@@ -150,8 +150,8 @@ struct DeliveryOut {
     std::optional<PublicUserOut> recipient{};
     std::optional<QString> thumbnailUrl{};
 
-    QUILLO_API_RECORD(DeliveryOut, id, kind, state, title, message, totalBytes, downloadExpiresAt, declinedAt, status, ownership,
-                      acceptedAt, downloadCount, createdAt, sender, recipient, thumbnailUrl)
+    QUILLO_API_RECORD(DeliveryOut, id, kind, state, title, message, totalBytes, downloadExpiresAt, declinedAt, status,
+                      ownership, acceptedAt, downloadCount, createdAt, sender, recipient, thumbnailUrl)
 };
 
 struct DeliveryCreatedOut {

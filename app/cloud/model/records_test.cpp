@@ -39,8 +39,8 @@ TEST(ApiRecord, ListsLeaveOutWhatIsNoObjectAndFailWithAnElement) {
     EXPECT_THAT(options(R"({"id": "a"})"), ElementsAre());
     EXPECT_THROW(options(R"([{"id": "a", "label": "A"}, {"id": "b"}])"), JsonError);
 
-    const GroupDetailOut group = *readApiRecord<GroupDetailOut>(
-        with(R"({"id": "g", "name": "G", "description": "", "owner": USER, "my_level": "read", "member_count": 2, "file_count": 0, "total_bytes": 0,
+    const GroupDetailOut group = *readApiRecord<GroupDetailOut>(with(
+        R"({"id": "g", "name": "G", "description": "", "owner": USER, "my_level": "read", "member_count": 2, "file_count": 0, "total_bytes": 0,
                  "created_at": 0, "updated_at": 0, "members": [{"user": USER}, {"user": USER, "level": "read", "joined_at": 0}], "invites": {}})"));
     EXPECT_EQ(group.members.size(), 1u);
 }

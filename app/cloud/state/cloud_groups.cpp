@@ -37,7 +37,8 @@ Task<GroupFileOut> QilCloudService::doUploadGroupFile(QString groupId, GroupUplo
     files[0] = {upload.file, upload.kind == QLatin1String("mocap") ? "application/zip" : "application/octet-stream"};
     files[1] = {upload.cover, "image/png"};
     const std::vector<QString> names = co_await still(content_.uploadMissing(files));
-    FileIn file{.title = upload.title, .kind = upload.kind, .manifestSha256 = names[0], .defaultAccess = upload.defaultAccess};
+    FileIn file{
+        .title = upload.title, .kind = upload.kind, .manifestSha256 = names[0], .defaultAccess = upload.defaultAccess};
     if (!names[1].isEmpty()) {
         file.partHashes = {names[1]};
         file.coverSha256 = names[1];

@@ -21,7 +21,8 @@ Task<bool> QilCloudService::deleteProject(QString id) {
 
 Task<bool> QilCloudService::deleteSnapshot(QString projectId, qint64 seq) {
     const WeakGuard alive = guard_.watch();
-    const bool isDeleted = co_await runBusy(perform("DELETE", apiPath("/projects/{}/snapshots/{}", projectId, QString::number(seq))));
+    const bool isDeleted =
+        co_await runBusy(perform("DELETE", apiPath("/projects/{}/snapshots/{}", projectId, QString::number(seq))));
     if (isDeleted && alive) co_await refreshLibrary(CloudCall::silent);
     co_return isDeleted;
 }
@@ -53,7 +54,8 @@ Task<MocapSetOut> QilCloudService::doUploadMocap(QString name, QByteArray file, 
     const std::vector<QString> names = co_await still(content_.uploadMissing(files));
     const Json wish = writeApiRecord(MocapSetIn{name, {}});
     const MocapSetOut set = co_await fetch<MocapSetOut>("POST", QStringLiteral("/mocap"), wish);
-    const ClipIn clip{.sha256 = names[0], .name = QStringLiteral("library"), .formatVersion = 1, .durationMs = durationMs};
+    const ClipIn clip{
+        .sha256 = names[0], .name = QStringLiteral("library"), .formatVersion = 1, .durationMs = durationMs};
     co_await call("POST", apiPath("/mocap/{}/clips", set.id), writeApiRecord(clip));
     co_return set;
 }
@@ -93,7 +95,8 @@ Task<std::optional<std::vector<GrantOut>>> QilCloudService::loadMocapGrants(QStr
 
 Task<bool> QilCloudService::addMocapGrant(QString id, QString handle) {
     const GrantIn grant{.handle = handle};
-    return thenRefresh(perform("POST", apiPath("/mocap/{}/grants", id), writeApiRecord(grant)), &QilCloudService::refreshLibrary);
+    return thenRefresh(perform("POST", apiPath("/mocap/{}/grants", id), writeApiRecord(grant)),
+                       &QilCloudService::refreshLibrary);
 }
 
 Task<bool> QilCloudService::removeMocapGrant(QString id, QString handle) {
@@ -109,7 +112,9 @@ Task<> QilCloudService::doSetMocapLink(QString id, MocapLink link) {
     QByteArray method("POST");
     if (isOff) method = "DELETE";
     const MocapSetOut changed = co_await fetch<MocapSetOut>(method, path);
-    std::replace_if(state_.mocapSets.begin(), state_.mocapSets.end(), [&](const MocapSetOut& set) { return set.id == changed.id; }, changed);
+    std::replace_if(
+        state_.mocapSets.begin(), state_.mocapSets.end(), [&](const MocapSetOut& set) { return set.id == changed.id; },
+        changed);
 }
 
 // ---- Deliveries ----
@@ -135,7 +140,8 @@ Task<DeliveryOut> QilCloudService::doSendDelivery(Delivery delivery) {
         wish.partHashes = {names[1]};
         wish.coverSha256 = names[1];
     }
-    const DeliveryCreatedOut created = co_await fetch<DeliveryCreatedOut>("POST", QStringLiteral("/deliveries"), writeApiRecord(wish));
+    const DeliveryCreatedOut created =
+        co_await fetch<DeliveryCreatedOut>("POST", QStringLiteral("/deliveries"), writeApiRecord(wish));
     co_return created.delivery;
 }
 

@@ -7,13 +7,17 @@ namespace quillo {
 
 // ---- The account ----
 
-Task<> QilCloudService::replaceMe(QByteArray method, QString path, Json body) { state_.me = co_await fetch<MeOut>(method, path, body); }
+Task<> QilCloudService::replaceMe(QByteArray method, QString path, Json body) {
+    state_.me = co_await fetch<MeOut>(method, path, body);
+}
 
 Task<bool> QilCloudService::updateProfile(ProfileIn changes) {
     return runBusy(replaceMe("PATCH", QStringLiteral("/users/me"), writeApiRecord(changes)));
 }
 
-Task<bool> QilCloudService::regenerateConnectCode() { return runBusy(replaceMe("POST", QStringLiteral("/users/me/connect-code"), {})); }
+Task<bool> QilCloudService::regenerateConnectCode() {
+    return runBusy(replaceMe("POST", QStringLiteral("/users/me/connect-code"), {}));
+}
 
 Task<bool> QilCloudService::deleteAccount(QString handle) {
     const WeakGuard alive = guard_.watch();
@@ -37,7 +41,8 @@ Task<std::vector<PublicUserOut>> QilCloudService::findUsers(QString text) {
     co_await lookUpUser("handle", text, found);
     co_await lookUpUser("connect_code", text, found);
     try {
-        const std::vector<PublicUserOut> listed = co_await fetchList<PublicUserOut>(QStringLiteral("/users/search?q=") + apiQueryText(text));
+        const std::vector<PublicUserOut> listed =
+            co_await fetchList<PublicUserOut>(QStringLiteral("/users/search?q=") + apiQueryText(text));
         found.insert(found.end(), listed.begin(), listed.end());
     } catch (const ApiError& error) {
         if (error.status() != 422 || found.empty()) throw;  // no text to search by, but an exact match
@@ -51,7 +56,8 @@ Task<std::vector<PublicUserOut>> QilCloudService::findUsers(QString text) {
 
 Task<> QilCloudService::lookUpUser(const char* key, QString text, std::vector<PublicUserOut>& found) {
     try {
-        const Json answer = co_await call("GET", QStringLiteral("/users/lookup?%1=%2").arg(QLatin1String(key), apiQueryText(text)));
+        const Json answer =
+            co_await call("GET", QStringLiteral("/users/lookup?%1=%2").arg(QLatin1String(key), apiQueryText(text)));
         if (auto user = readApiRecord<PublicUserOut>(answer)) found.push_back(std::move(*user));
     } catch (const ApiError& error) {
         if (error.status() != 404 && error.status() != 422) throw;
@@ -62,7 +68,8 @@ Task<> QilCloudService::lookUpUser(const char* key, QString text, std::vector<Pu
 
 Task<bool> QilCloudService::requestConnection(QString handle) {
     const ConnectIn wish{.handle = handle, .note = QString()};
-    return thenRefresh(perform("POST", QStringLiteral("/connections"), writeApiRecord(wish)), &QilCloudService::refreshConnections);
+    return thenRefresh(perform("POST", QStringLiteral("/connections"), writeApiRecord(wish)),
+                       &QilCloudService::refreshConnections);
 }
 
 Task<bool> QilCloudService::acceptConnection(QString id) {

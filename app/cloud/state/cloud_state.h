@@ -8,8 +8,8 @@
 
 namespace quillo {
 
-/// What the studio knows of the signed-in account in the cloud; all of it is empty while nobody is signed in. Lists keep
-/// the order in which the service gives them.
+/// What the studio knows of the signed-in account in the cloud; all of it is empty while nobody is signed in. Lists
+/// keep the order in which the service gives them.
 struct CloudState {
     std::optional<MeOut> me{};
     std::optional<QuotaOut> quota{};

@@ -32,7 +32,9 @@ Task<SupportThreadOut> QilCloudService::doCreateThread(QString subject, QString 
     co_return thread;
 }
 
-Task<bool> QilCloudService::sendSupportReply(QString threadId, QString body) { return runBusy(doReply(threadId, body.trimmed())); }
+Task<bool> QilCloudService::sendSupportReply(QString threadId, QString body) {
+    return runBusy(doReply(threadId, body.trimmed()));
+}
 
 Task<> QilCloudService::doReply(QString threadId, QString body) {
     const Json reply = writeApiRecord(SupportMessageIn{body});
@@ -52,7 +54,9 @@ Task<bool> QilCloudService::sendPollVote(QString pollId, std::vector<QString> op
 
 Task<> QilCloudService::doVote(QString pollId, Json vote) {
     const PollOut answered = co_await fetch<PollOut>("POST", apiPath("/support/polls/{}/vote", pollId), vote);
-    std::replace_if(state_.polls.begin(), state_.polls.end(), [&](const PollOut& poll) { return poll.id == answered.id; }, answered);
+    std::replace_if(
+        state_.polls.begin(), state_.polls.end(), [&](const PollOut& poll) { return poll.id == answered.id; },
+        answered);
 }
 
 int QilCloudService::unreadSupportCount() const {
@@ -63,7 +67,8 @@ int QilCloudService::unreadSupportCount() const {
 
 int QilCloudService::openPollCount() const {
     const QDateTime now = QDateTime::currentDateTimeUtc();
-    return int(std::count_if(state_.polls.begin(), state_.polls.end(), [&](const PollOut& poll) { return !poll.myVote && poll.endsAt > now; }));
+    return int(std::count_if(state_.polls.begin(), state_.polls.end(),
+                             [&](const PollOut& poll) { return !poll.myVote && poll.endsAt > now; }));
 }
 
 }  // namespace quillo

@@ -17,7 +17,9 @@ QString formatByteSize(qint64 bytes) {
     return commonMessages().sizeGb(QString::number(megabytes / 1024, 'f', 2));
 }
 
-QString formatDateTime(const QDateTime& time) { return time.toLocalTime().toString(QStringLiteral("yyyy-MM-dd HH:mm")); }
+QString formatDateTime(const QDateTime& time) {
+    return time.toLocalTime().toString(QStringLiteral("yyyy-MM-dd HH:mm"));
+}
 
 QString personText(const PublicUserOut& person) {
     const QString name = person.displayName.value_or(QString());

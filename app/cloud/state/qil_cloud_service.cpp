@@ -10,13 +10,16 @@ QilCloudService::QilCloudService(const Inputs& inputs)
     : with_(inputs), signIn_(inputs.account.signInNumber()), content_(inputs.account.api()), events_(inputs.account) {
     scope_.listen(with_.account, [this] { onAccountChanged(); });
 
-    for (const char* kind : {"delivery", "project", "mocap"}) refreshOnEvent(QString::fromLatin1(kind), &QilCloudService::fetchLibrary);
+    for (const char* kind : {"delivery", "project", "mocap"})
+        refreshOnEvent(QString::fromLatin1(kind), &QilCloudService::fetchLibrary);
     refreshOnEvent(QStringLiteral("group"), &QilCloudService::fetchGroups);
     refreshOnEvent(QStringLiteral("organisation"), &QilCloudService::fetchOrganisations);
     refreshOnEvent(QStringLiteral("connection"), &QilCloudService::fetchConnections);
     refreshOnEvent(QStringLiteral("account"), &QilCloudService::fetchAccount);
     refreshOnEvent(QStringLiteral("poll"), &QilCloudService::fetchPolls);
-    scope_.add(events_.on(QStringLiteral("support"), [this](const QString&, const QString& ref) { spawn(onSupportEvent(ref), "QilCloudService"); }));
+    scope_.add(events_.on(QStringLiteral("support"), [this](const QString&, const QString& ref) {
+        spawn(onSupportEvent(ref), "QilCloudService");
+    }));
     scope_.add(events_.onStreamConnected([this] { spawn(onStreamConnected(), "QilCloudService"); }));
     events_.start();
     if (with_.account.isSignedIn()) spawn(refreshAll(), "QilCloudService");
@@ -32,8 +35,8 @@ int QilCloudService::begin(CloudCall how) {
     return errorsBefore;
 }
 
-/// A call of an earlier sign-in ends unseen: clear() has put everything in order. What went wrong beside a call that went
-/// well stays in view.
+/// A call of an earlier sign-in ends unseen: clear() has put everything in order. What went wrong beside a call that
+/// went well stays in view.
 void QilCloudService::end(int signIn, CloudCall how, int errorsBefore, std::exception_ptr failure) {
     if (signIn != with_.account.signInNumber()) return;
     const bool isSilent = how == CloudCall::silent;
@@ -150,7 +153,8 @@ Task<> QilCloudService::fetchSupportThreads() {
 }
 
 Task<> QilCloudService::fetchPolls() {
-    const QString query = QStringLiteral("/support/polls?product=%1&version=%2").arg(apiQueryText(with_.product), apiQueryText(with_.version));
+    const QString query = QStringLiteral("/support/polls?product=%1&version=%2")
+                              .arg(apiQueryText(with_.product), apiQueryText(with_.version));
     state_.polls = co_await fetchList<PollOut>(query);
 }
 

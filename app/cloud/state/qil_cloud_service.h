@@ -15,8 +15,8 @@ enum class CloudCall { shown, silent };
 /// The signed-in account in the cloud: its lists, which keep themselves current, and everything that can be done there.
 ///
 /// Actions don't throw: they give false or none, and lastError() tells why in the user's words. After one that changed
-/// something, the lists that show it are fetched again before it ends. What was asked for under an earlier sign-in leaves
-/// no trace. Listeners hear of every change.
+/// something, the lists that show it are fetched again before it ends. What was asked for under an earlier sign-in
+/// leaves no trace. Listeners hear of every change.
 class QilCloudService : public ChangeNotifier {
 public:
     struct Inputs {

@@ -19,7 +19,9 @@ void QilEventsService::start() {
     resume();
 }
 
-Subscription QilEventsService::on(const QString& kind, Listener listener) { return listeners_[kind].listen(std::move(listener)); }
+Subscription QilEventsService::on(const QString& kind, Listener listener) {
+    return listeners_[kind].listen(std::move(listener));
+}
 
 /// Only another sign-in matters here: newer tokens must not hurry on a connection that waits after a refusal.
 void QilEventsService::resume() {
@@ -87,7 +89,8 @@ void QilEventsService::onEvent(const CloudEvent& event) {
     const WeakGuard alive = guard_.watch();
     for (const QString& kind : {event.kind, QStringLiteral("*")}) {
         if (!alive) return;
-        if (const auto found = listeners_.find(kind); found != listeners_.end()) found->second.notify(event.kind, event.ref);
+        if (const auto found = listeners_.find(kind); found != listeners_.end())
+            found->second.notify(event.kind, event.ref);
     }
 }
 

@@ -10,8 +10,8 @@
 
 namespace quillo {
 
-/// Hears from the cloud service what changes there, for as long as the studio is signed in. After a break it goes on with
-/// the event after the last one. Listeners hear when the connection comes or goes.
+/// Hears from the cloud service what changes there, for as long as the studio is signed in. After a break it goes on
+/// with the event after the last one. Listeners hear when the connection comes or goes.
 class QilEventsService : public ChangeNotifier {
 public:
     explicit QilEventsService(QilAccountService& account);
@@ -23,7 +23,9 @@ public:
     using Listener = std::function<void(const QString& kind, const QString& ref)>;
     Subscription on(const QString& kind, Listener listener);
     /// Each time that the connection comes back.
-    Subscription onStreamConnected(std::function<void()> listener) { return streamConnected_.listen(std::move(listener)); }
+    Subscription onStreamConnected(std::function<void()> listener) {
+        return streamConnected_.listen(std::move(listener));
+    }
 
 private:
     void resume();

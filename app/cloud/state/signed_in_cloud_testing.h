@@ -23,14 +23,16 @@ public:
 
     void signIn(const std::string& handle) {
         if (account.isSignedIn()) account.signOut();
-        const std::string answer = service_.with([&](test_cloud::World& world) { return world.issueTokens(handle).dump(); });
+        const std::string answer =
+            service_.with([&](test_cloud::World& world) { return world.issueTokens(handle).dump(); });
         account.setTokens(readTokenAnswer(parseJson(answer)));
     }
 
     QTemporaryDir folder;
-    QilAccountService account{{.file = SecretFile(folder.filePath("account.json"), "salt", platform::DataProtection(folder.filePath("key"))),
-                               .openUrl = [](const QUrl&) { return false; },
-                               .baseUrl = QString::fromStdString(service_.apiUrl())}};
+    QilAccountService account{
+        {.file = SecretFile(folder.filePath("account.json"), "salt", platform::DataProtection(folder.filePath("key"))),
+         .openUrl = [](const QUrl&) { return false; },
+         .baseUrl = QString::fromStdString(service_.apiUrl())}};
     QilCloudService cloud{{.account = account, .product = "studio", .version = "1.0.4"}};
 };
 

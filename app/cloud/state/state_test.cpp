@@ -25,7 +25,9 @@ TEST(EventStreamParser, ReadsEventsWhereverTheStreamIsCut) {
         std::vector<CloudEvent> events;
         for (qsizetype at = 0; at < text.size(); at += step)
             parser.read(text.mid(at, step), [&](const CloudEvent& event) { events.push_back(event); });
-        EXPECT_THAT(events, ElementsAre(CloudEvent{7, "project", "p1"}, CloudEvent{7, "poll", ""}, CloudEvent{7, "mocap", ""})) << step;
+        EXPECT_THAT(events,
+                    ElementsAre(CloudEvent{7, "project", "p1"}, CloudEvent{7, "poll", ""}, CloudEvent{7, "mocap", ""}))
+            << step;
     }
     EXPECT_THROW(EventStreamParser().read("event: \xff\n", {}), std::runtime_error);
 }
@@ -41,7 +43,10 @@ TEST(CloudTexts, WriteSizesAndRoles) {
 class CloudServiceTest : public testing::Test {
 protected:
     void SetUp() override {
-        service.with([](World& world) { world.openPoll({{"question", "Which?"}, {"options", {{{"id", "a"}, {"label", "A"}}}}, {"allow_other", true}}); });
+        service.with([](World& world) {
+            world.openPoll(
+                {{"question", "Which?"}, {"options", {{{"id", "a"}, {"label", "A"}}}}, {"allow_other", true}});
+        });
         ASSERT_TRUE(waitUntil([&] { return mira.cloud.events().isConnected() && !mira.cloud.state().polls.empty(); }));
         service.forgetCalls();
     }
@@ -75,7 +80,15 @@ TEST_F(CloudServiceTest, KeepsWhatItHasWhenACallFails) {
     SignedInStudio leon(service, "leon");
     EXPECT_TRUE(valueOf(mira.cloud.createGroup("Faces")));
     QCoro::waitFor(mira.cloud.refreshLibrary());
-    service.with([](World& world) { world.family("projects")["p"] = {{"id", "p"}, {"name", "Face"}, {"description", ""}, {"owner", "mira"}, {"members", test_cloud::Json::array()}, {"versions", test_cloud::Json::array()}, {"updated_at", test_cloud::now()}}; });
+    service.with([](World& world) {
+        world.family("projects")["p"] = {{"id", "p"},
+                                         {"name", "Face"},
+                                         {"description", ""},
+                                         {"owner", "mira"},
+                                         {"members", test_cloud::Json::array()},
+                                         {"versions", test_cloud::Json::array()},
+                                         {"updated_at", test_cloud::now()}};
+    });
     service.inject({.path = "/mocap", .status = 500, .body = R"({"detail": "Out of order."})"});
     std::vector<bool> busy;
     const Subscription listener = mira.cloud.listen([&] { busy.push_back(mira.cloud.isBusy()); });
@@ -136,7 +149,8 @@ TEST_F(CloudServiceTest, FindsPeopleByExactTextsFirst) {
         world.addUser("Leon", {{"connect_code", "x"}});
         world.addUser("napoleon");
     });
-    EXPECT_THAT(valueOf(mira.cloud.searchUsers(" leon ")), ElementsAre(Field(&PublicUserOut::handle, "Leon"), Field(&PublicUserOut::handle, "napoleon")));
+    EXPECT_THAT(valueOf(mira.cloud.searchUsers(" leon ")),
+                ElementsAre(Field(&PublicUserOut::handle, "Leon"), Field(&PublicUserOut::handle, "napoleon")));
     EXPECT_THAT(valueOf(mira.cloud.searchUsers("x")), SizeIs(1)) << "too short to search by, but a connect code";
     EXPECT_THAT(valueOf(mira.cloud.searchUsers("y")), SizeIs(0));
     EXPECT_EQ(mira.cloud.lastError(), "Type at least two letters.");
@@ -147,7 +161,8 @@ TEST_F(CloudServiceTest, FindsPeopleByExactTextsFirst) {
 
 TEST_F(CloudServiceTest, SendsARuntimeThatTheOtherAccepts) {
     SignedInStudio leon(service, "leon");
-    QilCloudService::Delivery delivery{.runtime = "QILRT runtime", .recipientHandle = "leon", .title = "Face", .cover = "PNG"};
+    QilCloudService::Delivery delivery{
+        .runtime = "QILRT runtime", .recipientHandle = "leon", .title = "Face", .cover = "PNG"};
     EXPECT_TRUE(valueOf(mira.cloud.sendDelivery(delivery)));
     EXPECT_THAT(mira.cloud.state().deliveriesOutbox, SizeIs(1));
     ASSERT_TRUE(waitUntil([&] { return leon.cloud.state().deliveriesInbox.size() == 1; }));
@@ -180,10 +195,12 @@ TEST_F(CloudServiceTest, SharesMocapAndGroupFiles) {
     const Json invite = writeApiRecord(InviteIn{"leon", "read"});
     EXPECT_TRUE(valueOf(mira.cloud.groupAction("POST", apiPath("/groups/{}/invites", group->id), invite)));
     ASSERT_TRUE(waitUntil([&] { return leon.cloud.state().groupInvites.size() == 1; }));
-    EXPECT_TRUE(valueOf(leon.cloud.groupAction("POST", apiPath("/groups/invites/{}/accept", leon.cloud.state().groupInvites[0].id))));
+    EXPECT_TRUE(valueOf(
+        leon.cloud.groupAction("POST", apiPath("/groups/invites/{}/accept", leon.cloud.state().groupInvites[0].id))));
     EXPECT_THAT(leon.cloud.state().groups, SizeIs(1));
     service.forgetCalls();
-    const auto file = valueOf(mira.cloud.uploadGroupFile(group->id, {.file = "zip", .kind = "mocap", .title = "Takes", .defaultAccess = "inherit"}));
+    const auto file = valueOf(mira.cloud.uploadGroupFile(
+        group->id, {.file = "zip", .kind = "mocap", .title = "Takes", .defaultAccess = "inherit"}));
     ASSERT_TRUE(file);
     EXPECT_EQ(service.callCount("POST", "/storage/uploads"), 0) << "the cloud has these bytes";
     EXPECT_EQ(valueOf(leon.cloud.downloadGroupFile(group->id, file->id)), "zip");
@@ -194,7 +211,10 @@ TEST_F(CloudServiceTest, TalksWithSupportAndAnswersPolls) {
     ASSERT_TRUE(thread);
     EXPECT_EQ(thread->subject + thread->messages[0].body, "HelpIt hangs.");
     service.with([&](World& world) { world.replyAsStaff(thread->id.toStdString(), "Let go."); });
-    ASSERT_TRUE(waitUntil([&] { return mira.cloud.unreadSupportCount() == 1 && mira.cloud.state().openThreads.at(thread->id).messages.size() == 2; }));
+    ASSERT_TRUE(waitUntil([&] {
+        return mira.cloud.unreadSupportCount() == 1 &&
+               mira.cloud.state().openThreads.at(thread->id).messages.size() == 2;
+    }));
     QCoro::waitFor(mira.cloud.markSupportThreadRead(thread->id));
     EXPECT_EQ(mira.cloud.unreadSupportCount(), 0);
     EXPECT_TRUE(valueOf(mira.cloud.sendSupportReply(thread->id, "Thanks")));

@@ -15,7 +15,8 @@ void AnnouncementService::start() {
     if (std::exchange(isStarted_, true)) return;
     dismissed_.forgetOld();
     timer_.start(std::chrono::hours(6));
-    scope_.add(with_.events.on(QStringLiteral("announcement"), [this](const QString&, const QString&) { fetchSoon(); }));
+    scope_.add(
+        with_.events.on(QStringLiteral("announcement"), [this](const QString&, const QString&) { fetchSoon(); }));
     scope_.add(with_.events.onStreamConnected([this] { fetchSoon(); }));
     fetchSoon();
 }
@@ -26,8 +27,8 @@ void AnnouncementService::fetchSoon() {
 
 Task<bool> AnnouncementService::fetch() {
     const WeakGuard alive = guard_.watch();
-    const QString path =
-        QStringLiteral("/support/announcements?product=%1&version=%2").arg(apiQueryText(with_.facts.product), apiQueryText(with_.facts.version));
+    const QString path = QStringLiteral("/support/announcements?product=%1&version=%2")
+                             .arg(apiQueryText(with_.facts.product), apiQueryText(with_.facts.version));
     std::vector<AnnouncementOut> fetched;
     try {
         const Json answer = co_await with_.api.get(path, ApiCaller::anyone);
@@ -47,7 +48,8 @@ Task<bool> AnnouncementService::fetch() {
         with_.notices.removeNotice(announcementNotice(id));
     }
     for (const AnnouncementOut& announcement : announcements_)
-        if (!shown_.contains(announcement.id) && !dismissed_.contains(announcementNotice(announcement.id))) show(announcement);
+        if (!shown_.contains(announcement.id) && !dismissed_.contains(announcementNotice(announcement.id)))
+            show(announcement);
     notifyListeners();
     co_return true;
 }

@@ -7,7 +7,8 @@
 namespace quillo {
 
 void DismissedNotices::add(const QString& key) {
-    database_.execute("insert or replace into dismissed_notices(id, at) values(?, ?)", {key, QDateTime::currentMSecsSinceEpoch()});
+    database_.execute("insert or replace into dismissed_notices(id, at) values(?, ?)",
+                      {key, QDateTime::currentMSecsSinceEpoch()});
 }
 
 bool DismissedNotices::contains(const QString& key) const {

@@ -21,7 +21,9 @@ Json beatOf(const DatabaseRow& row) {
 }  // namespace
 
 HeartbeatService::HeartbeatService(const Inputs& inputs)
-    : with_(inputs), wasSignedIn_(inputs.account.isSignedIn()), timer_("HeartbeatService", [this] { spawn(recordBeat(), "HeartbeatService"); }) {
+    : with_(inputs),
+      wasSignedIn_(inputs.account.isSignedIn()),
+      timer_("HeartbeatService", [this] { spawn(recordBeat(), "HeartbeatService"); }) {
     scope_.listen(with_.account, [this] {
         const bool isSignedIn = with_.account.isSignedIn();
         if (std::exchange(wasSignedIn_, isSignedIn) || !isSignedIn || !timer_.running()) return;
@@ -45,7 +47,8 @@ void HeartbeatService::storeBeat() {
     with_.database.execute("insert into heartbeats(at, client_version, utc_offset_min) values(?, ?, ?)",
                            {now.toMSecsSinceEpoch(), QStringLiteral(""), now.offsetFromUtc() / 60});
     with_.database.execute("delete from heartbeats where at < ?", {now.toMSecsSinceEpoch() - kMonth});
-    with_.database.execute("delete from heartbeats where id not in (select id from heartbeats order by at desc limit ?)", {2000});
+    with_.database.execute(
+        "delete from heartbeats where id not in (select id from heartbeats order by at desc limit ?)", {2000});
 }
 
 Task<std::optional<int>> HeartbeatService::flush() {
@@ -67,7 +70,8 @@ Task<int> HeartbeatService::sendAll() {
     const WeakGuard alive = guard_.watch();
     int recorded = 0;
     while (true) {
-        const QList<DatabaseRow> rows = with_.database.select("select * from heartbeats order by at asc limit ?", {kBatch});
+        const QList<DatabaseRow> rows =
+            with_.database.select("select * from heartbeats order by at asc limit ?", {kBatch});
         if (rows.isEmpty()) co_return recorded;
         Json beats = Json::array();
         QVariantList ids;

@@ -35,11 +35,14 @@ QStringList linesOf(const QString& text) {
 }
 
 /// The service won't take it tomorrow either.
-bool isRefusedForGood(qint64 status) { return status >= 400 && status <= 499 && status != 401 && status != 408 && status != 429; }
+bool isRefusedForGood(qint64 status) {
+    return status >= 400 && status <= 499 && status != 401 && status != 408 && status != 429;
+}
 
 QByteArray dumpOf(const ErrorReport& report) {
     const QFileInfo dump(report.dumpPath);
-    return report.dumpPath.isEmpty() || !dump.isFile() || dump.size() > kLargestDump ? QByteArray() : readFile(report.dumpPath);
+    return report.dumpPath.isEmpty() || !dump.isFile() || dump.size() > kLargestDump ? QByteArray()
+                                                                                     : readFile(report.dumpPath);
 }
 
 /// The cloud's own failures are no faults of the studio.
@@ -56,7 +59,10 @@ bool isWorthReporting(const std::exception_ptr& error) {
 }  // namespace
 
 SupportService::SupportService(const Inputs& inputs)
-    : with_(inputs), reports_(inputs.database), dismissed_(inputs.database), wasSignedIn_(inputs.cloud.account().isSignedIn()) {
+    : with_(inputs),
+      reports_(inputs.database),
+      dismissed_(inputs.database),
+      wasSignedIn_(inputs.cloud.account().isSignedIn()) {
     scope_.listen(with_.cloud.account(), [this] { onAccountChanged(); });
     scope_.listen(with_.cloud, [this] { refreshNotices(); });
 }
@@ -98,7 +104,8 @@ void SupportService::collectCrashes() {
         const QDir folder(with_.crashFolder);
         if (!folder.exists()) return;
         bool foundNew = false;
-        for (const QString& name : folder.entryList({QStringLiteral("crash-*.txt")}, QDir::Files)) foundNew |= collectCrash(folder.filePath(name));
+        for (const QString& name : folder.entryList({QStringLiteral("crash-*.txt")}, QDir::Files))
+            foundNew |= collectCrash(folder.filePath(name));
         reports_.keepNewest();
         deleteOrphanDumps();
         if (foundNew) showReportNotice();
@@ -236,7 +243,9 @@ void SupportService::refreshReplyNotice() {
             for (const SupportThreadSummaryOut& thread : with_.cloud.state().supportThreads)
                 if (thread.unread > 0 && with_.openSupportPage) return with_.openSupportPage(thread.id);
         };
-        with_.notices.showNotice({.message = hubMessages().quilloSupportReplied(), .key = kReplyNotice, .action = NoticeAction{commonMessages().open(), open}});
+        with_.notices.showNotice({.message = hubMessages().quilloSupportReplied(),
+                                  .key = kReplyNotice,
+                                  .action = NoticeAction{commonMessages().open(), open}});
     } else if (unread == 0 && before > 0) {
         with_.notices.removeNotice(kReplyNotice);
     }

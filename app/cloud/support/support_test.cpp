@@ -23,13 +23,14 @@ protected:
     SupportTest() { QDir().mkpath(crashes); }
 
     std::unique_ptr<SupportService> startSupport() {
-        auto support = std::make_unique<SupportService>(SupportService::Inputs{.cloud = mira.cloud,
-                                                                               .database = database,
-                                                                               .notices = notices,
-                                                                               .facts = facts,
-                                                                               .crashFolder = crashes,
-                                                                               .logTail = [] { return QString("the log"); },
-                                                                               .openSupportPage = [this](const QString& id) { opened = id; }});
+        auto support = std::make_unique<SupportService>(
+            SupportService::Inputs{.cloud = mira.cloud,
+                                   .database = database,
+                                   .notices = notices,
+                                   .facts = facts,
+                                   .crashFolder = crashes,
+                                   .logTail = [] { return QString("the log"); },
+                                   .openSupportPage = [this](const QString& id) { opened = id; }});
         support->start();
         return support;
     }
@@ -125,7 +126,9 @@ TEST_F(SupportTest, ReportsWaitForTheSignInAndARefusedOneBlocksNone) {
 
 TEST_F(SupportTest, TellsOfAnswersAndPolls) {
     const auto support = startSupport();
-    const std::string poll = service.with([](World& world) { return world.openPoll({{"question", "Which?"}, {"allow_other", true}}); });
+    const std::string poll = service.with([](World& world) {
+        return world.openPoll({{"question", "Which?"}, {"allow_other", true}});
+    });
     const QString thread = valueOf(mira.cloud.createSupportThread("Help", "It hangs."))->id;
     service.with([&](World& world) { world.replyAsStaff(thread.toStdString(), "Let go."); });
     const QString pollKey = "poll:" + QString::fromStdString(poll);
@@ -146,13 +149,20 @@ TEST_F(SupportTest, TellsOfAnswersAndPolls) {
 
 TEST_F(SupportTest, AnnouncementsStayUntilDismissedOrWithdrawn) {
     service.with([](World& world) {
-        world.announce({{"id", "a"}, {"body", "Maintenance"}, {"level", "warning"}, {"link_url", "https://quillo.example/news"}});
+        world.announce(
+            {{"id", "a"}, {"body", "Maintenance"}, {"level", "warning"}, {"link_url", "https://quillo.example/news"}});
         world.announce({{"id", "b"}, {"body", "New release"}});
     });
     const auto start = [&] {
-        return std::make_unique<AnnouncementService>(AnnouncementService::Inputs{
-            .api = mira.cloud.api(), .events = mira.cloud.events(), .database = database, .notices = notices, .facts = facts,
-            .openUrl = [this](const QUrl& url) { opened = url.toString(); return true; }});
+        return std::make_unique<AnnouncementService>(AnnouncementService::Inputs{.api = mira.cloud.api(),
+                                                                                 .events = mira.cloud.events(),
+                                                                                 .database = database,
+                                                                                 .notices = notices,
+                                                                                 .facts = facts,
+                                                                                 .openUrl = [this](const QUrl& url) {
+                                                                                     opened = url.toString();
+                                                                                     return true;
+                                                                                 }});
     };
     auto news = start();
     EXPECT_TRUE(valueOf(news->fetch()));

@@ -29,7 +29,8 @@ const QString kNamed = QStringLiteral("named");
 QString versionLabelNow() {
     const QDateTime now = QDateTime::currentDateTime();
     const auto part = [&](const char* format) { return now.toString(QLatin1String(format)); };
-    return documentMessages().saveYearMonthDayHourMinute(now.date().year(), part("MM"), part("dd"), part("HH"), part("mm"));
+    return documentMessages().saveYearMonthDayHourMinute(now.date().year(), part("MM"), part("dd"), part("HH"),
+                                                         part("mm"));
 }
 
 }  // namespace
@@ -42,8 +43,11 @@ void ProjectSyncService::requestPush(const DocumentFileState& files, const QStri
     const bool isArmed = isManual && armed_.erase(cloudProjectId) > 0;
     if (!isArmed && !with_.preferences.read(isManual ? preferences::kPushSaves : preferences::kPushAutosaves)) return;
 
-    const PushRequest request{
-        .path = path, .projectPath = files.path(), .cloudProjectId = cloudProjectId, .projectId = files.projectId, .isManual = isManual};
+    const PushRequest request{.path = path,
+                              .projectPath = files.path(),
+                              .cloudProjectId = cloudProjectId,
+                              .projectId = files.projectId,
+                              .isManual = isManual};
     if (!running_.contains(cloudProjectId)) return startPush(request);
     std::vector<PushRequest>& waiting = waiting_[cloudProjectId];
     std::erase_if(waiting, [&](const PushRequest& earlier) { return isManual || !earlier.isManual; });
@@ -102,10 +106,12 @@ Task<> ProjectSyncService::push(PushRequest request) {
     if (outcome.result) {
         lastResult_ = outcome.result;
         lastPushedAt_ = QDateTime::currentDateTime();
-        remember(request.projectId, {request.cloudProjectId, outcome.result->seq, outcome.result->manifestSha256, lastPushedAt_});
+        remember(request.projectId,
+                 {request.cloudProjectId, outcome.result->seq, outcome.result->manifestSha256, lastPushedAt_});
     }
     if (!isSuperseded) lastError_ = outcome.error;
-    if (const auto kept = outcomes_.find(request.cloudProjectId); kept != outcomes_.end() && request.isManual) kept->second = outcome;
+    if (const auto kept = outcomes_.find(request.cloudProjectId); kept != outcomes_.end() && request.isManual)
+        kept->second = outcome;
 
     const std::shared_ptr<QPromise<void>> done = running_[request.cloudProjectId];
     running_.erase(request.cloudProjectId);
@@ -124,10 +130,13 @@ Task<> ProjectSyncService::push(PushRequest request) {
 void ProjectSyncService::remember(const QString& projectId, const SyncState& state) {
     runGuarded("ProjectSyncService: sync state not written", [&] {
         with_.database.execute(
-            "insert into sync_state(project_id, cloud_project_id, last_seq, last_manifest_sha, last_pushed_at) values(?, ?, ?, ?, ?) "
-            "on conflict(project_id) do update set cloud_project_id = excluded.cloud_project_id, last_seq = excluded.last_seq, "
+            "insert into sync_state(project_id, cloud_project_id, last_seq, last_manifest_sha, last_pushed_at) "
+            "values(?, ?, ?, ?, ?) "
+            "on conflict(project_id) do update set cloud_project_id = excluded.cloud_project_id, last_seq = "
+            "excluded.last_seq, "
             "last_manifest_sha = excluded.last_manifest_sha, last_pushed_at = excluded.last_pushed_at",
-            {projectId, state.cloudProjectId, state.lastSeq, state.lastManifestSha256, state.lastPushedAt.toMSecsSinceEpoch()});
+            {projectId, state.cloudProjectId, state.lastSeq, state.lastManifestSha256,
+             state.lastPushedAt.toMSecsSinceEpoch()});
     });
 }
 
@@ -147,7 +156,8 @@ std::optional<bool> ProjectSyncService::isPushed(const DocumentFileState& files)
     const auto known = known_.find(files.path());
     if (known != known_.end() && known->second.stamp == files.fileStamp && !known->second.manifestSha256.isEmpty())
         return known->second.manifestSha256 == state->lastManifestSha256;
-    if (reading_.insert(files.path()).second) spawn(readProjectFile(files.path(), files.projectId, files.fileStamp), "ProjectSyncService");
+    if (reading_.insert(files.path()).second)
+        spawn(readProjectFile(files.path(), files.projectId, files.fileStamp), "ProjectSyncService");
     return std::nullopt;
 }
 
@@ -193,9 +203,11 @@ Task<PushResult> ProjectSyncService::pushVersion(PushRequest request) {
     if (request.isManual) upload->bundle = co_await runInBackground(openSavedBundle, request.path, known);
     else upload->bundle = co_await runInBackground(openSavedAutosave, request.path, request.projectPath, known);
     checkAlive();
-    if (!upload->bundle.missingPart.isEmpty()) throw ApiError(404, accountMessages().aPartIsMissingPath(upload->bundle.missingPart));
+    if (!upload->bundle.missingPart.isEmpty())
+        throw ApiError(404, accountMessages().aPartIsMissingPath(upload->bundle.missingPart));
     const std::vector<BundlePart>& parts = upload->bundle.parts;
-    upload->manifest = writeVersionManifest(parts, request.isManual ? kNamed : QStringLiteral("auto"), request.projectId);
+    upload->manifest =
+        writeVersionManifest(parts, request.isManual ? kNamed : QStringLiteral("auto"), request.projectId);
     upload->manifestSha256 = sha256Hex(upload->manifest);
     if (request.isManual) upload->bundle.project.manifestSha256 = upload->manifestSha256;
     known_[request.projectPath] = upload->bundle.project;
@@ -225,7 +237,8 @@ Task<PushResult> ProjectSyncService::pushVersion(PushRequest request) {
         if (error.status() == 404) throw ApiError(404, accountMessages().theLinkedCloudProjectNoLongerExists());
         throw;
     }
-    PushResult result{.manifestSha256 = upload->manifestSha256, .uploadedCount = uploadedCount, .partCount = int(parts.size())};
+    PushResult result{
+        .manifestSha256 = upload->manifestSha256, .uploadedCount = uploadedCount, .partCount = int(parts.size())};
     result.seq = qint64(JsonRecord(answer).get<double>("seq"));
     co_return result;
 }
@@ -261,11 +274,15 @@ Task<> ProjectSyncService::uploadWorker(std::shared_ptr<Upload> upload) {
                 co_await with_.cloud.content().contentUpload(name, upload->manifest, "application/json");
             } else {
                 const auto& parts = upload->bundle.parts;
-                const auto part = std::find_if(parts.rbegin(), parts.rend(), [&](const BundlePart& other) { return other.sha256 == name; });
+                const auto part = std::find_if(parts.rbegin(), parts.rend(),
+                                               [&](const BundlePart& other) { return other.sha256 == name; });
                 if (part == parts.rend()) continue;
-                const auto stream = std::make_shared<ZipEntryStream>(part->archive->stream(*part->archive->entries().get(part->path)));
+                const auto stream =
+                    std::make_shared<ZipEntryStream>(part->archive->stream(*part->archive->entries().get(part->path)));
                 const ContentStore::Reader read = [stream](qint64 size) {
-                    return runInBackground([](const std::shared_ptr<ZipEntryStream>& from, qint64 count) { return from->read(count); }, stream, size);
+                    return runInBackground(
+                        [](const std::shared_ptr<ZipEntryStream>& from, qint64 count) { return from->read(count); },
+                        stream, size);
                 };
                 QByteArray type("application/octet-stream");
                 if (part->path.endsWith(QLatin1String(".json"))) type = "application/json";

@@ -45,9 +45,9 @@ struct SyncState {
     QDateTime lastPushedAt{};
 };
 
-/// Keeps versions of local projects in the cloud, each with all its pictures. Pushes of one project follow each other; of
-/// those that were asked for meanwhile the newest save runs, and the newest autosave since. A failed one is tried again
-/// with the next save. Listeners hear of each step.
+/// Keeps versions of local projects in the cloud, each with all its pictures. Pushes of one project follow each other;
+/// of those that were asked for meanwhile the newest save runs, and the newest autosave since. A failed one is tried
+/// again with the next save. Listeners hear of each step.
 class ProjectSyncService : public ChangeNotifier {
 public:
     struct Inputs {
@@ -81,7 +81,8 @@ public:
     const QDateTime& lastPushedAt() const { return lastPushedAt_; }
     /// None for a project that was never pushed from here.
     std::optional<SyncState> syncStateOf(const QString& projectId) const;
-    /// Whether the file of a document is what was pushed last. None while that is being found out; listeners hear of it.
+    /// Whether the file of a document is what was pushed last. None while that is being found out; listeners hear of
+    /// it.
     std::optional<bool> isPushed(const DocumentFileState& files);
 
     // ---- Projects in the cloud ----
@@ -91,8 +92,10 @@ public:
     static void unlinkCloudProject(DocumentFileState& files);
 
     /// Writes a version into a project file and gives the number of its entries. Throws, and leaves the file that was
-    /// there, when something is missing or damaged. The newest version counts as pushed, at the time that is given for it.
-    Task<int> restoreToFile(QString cloudProjectId, QString targetPath, qint64 seq, std::optional<QDateTime> newestSince = {});
+    /// there, when something is missing or damaged. The newest version counts as pushed, at the time that is given for
+    /// it.
+    Task<int> restoreToFile(QString cloudProjectId, QString targetPath, qint64 seq,
+                            std::optional<QDateTime> newestSince = {});
 
 private:
     struct Upload;

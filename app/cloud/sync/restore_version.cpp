@@ -20,7 +20,9 @@ namespace {
 
 constexpr int kDownloadWorkers = 4;
 
-DownloadTexts manifestTexts() { return {accountMessages().theVersionHasNoManifest(), accountMessages().theManifestDoesNotMatchItsHash()}; }
+DownloadTexts manifestTexts() {
+    return {accountMessages().theVersionHasNoManifest(), accountMessages().theManifestDoesNotMatchItsHash()};
+}
 
 /// Each hash once.
 std::vector<QString> hashesOf(const std::map<QString, QString>& parts) {
@@ -51,7 +53,8 @@ Task<> fetchFiles(ContentStore& content, std::shared_ptr<Fetch> fetch) {
     while (!fetch->wanted.empty() && !fetch->hasFailed) {
         const auto [hash, path] = fetch->wanted.back();
         fetch->wanted.pop_back();
-        const DownloadTexts texts{accountMessages().aPartIsMissingPath(path), accountMessages().aPartDoesNotMatchItsHashPath(path)};
+        const DownloadTexts texts{accountMessages().aPartIsMissingPath(path),
+                                  accountMessages().aPartDoesNotMatchItsHashPath(path)};
         try {
             co_await content.downloadToFile(fetch->ticket, hash, fetch->folder + QLatin1Char('/') + hash, texts);
         } catch (...) {
@@ -63,7 +66,8 @@ Task<> fetchFiles(ContentStore& content, std::shared_ptr<Fetch> fetch) {
 
 }  // namespace
 
-Task<int> ProjectSyncService::restoreToFile(QString cloudProjectId, QString targetPath, qint64 seq, std::optional<QDateTime> newestSince) {
+Task<int> ProjectSyncService::restoreToFile(QString cloudProjectId, QString targetPath, qint64 seq,
+                                            std::optional<QDateTime> newestSince) {
     const WeakGuard alive = guard_.watch();
     VersionManifest restored;
     std::exception_ptr failure;
@@ -72,8 +76,10 @@ Task<int> ProjectSyncService::restoreToFile(QString cloudProjectId, QString targ
     } catch (...) {
         failure = std::current_exception();
     }
-    if (alive && !failure && newestSince) co_await readProjectFile(targetPath, restored.projectId, readFileStamp(targetPath));
-    if (alive && !failure && newestSince) remember(restored.projectId, {cloudProjectId, seq, known_[targetPath].manifestSha256, *newestSince});
+    if (alive && !failure && newestSince)
+        co_await readProjectFile(targetPath, restored.projectId, readFileStamp(targetPath));
+    if (alive && !failure && newestSince)
+        remember(restored.projectId, {cloudProjectId, seq, known_[targetPath].manifestSha256, *newestSince});
     if (alive) setStatus({});
     if (failure) std::rethrow_exception(failure);
     co_return int(restored.parts.size());
@@ -92,16 +98,21 @@ Task<VersionManifest> ProjectSyncService::restoreVersion(QString cloudProjectId,
     fetch->ticket = co_await requestDownload(cloudProjectId, seq, ownHashes);
     checkAlive();
 
-    // Versions without textures take those of an earlier one, and so do older autosaves, which have only those that changed.
+    // Versions without textures take those of an earlier one, and so do older autosaves, which have only those that
+    // changed.
     if (!manifest.hasTextures() || manifest.kind == QLatin1String("auto")) {
         const LayerPictures pictures = co_await downloadPictures(manifest, fetch->ticket);
         checkAlive();
-        const bool isComplete = std::all_of(pictures.begin(), pictures.end(), [&](const auto& picture) { return manifest.parts.contains(picture.first); });
+        const bool isComplete = std::all_of(pictures.begin(), pictures.end(), [&](const auto& picture) {
+            return manifest.parts.contains(picture.first);
+        });
         VersionParts earlier;
         if (!isComplete) earlier = co_await texturesFromEarlierVersion(cloudProjectId, seq);
         checkAlive();
-        std::erase_if(earlier.manifest.parts, [&](const auto& part) { return !canBorrow(pictures, earlier.pictures, part.first); });
-        manifest.parts.insert(earlier.manifest.parts.begin(), earlier.manifest.parts.end());  // keeps those that are there
+        std::erase_if(earlier.manifest.parts,
+                      [&](const auto& part) { return !canBorrow(pictures, earlier.pictures, part.first); });
+        manifest.parts.insert(earlier.manifest.parts.begin(),
+                              earlier.manifest.parts.end());  // keeps those that are there
         fetch->ticket.urls.insert(earlier.ticket.urls.begin(), earlier.ticket.urls.end());
     }
     setStatus(accountMessages().fetchingCountParts(manifest.parts.size()));
@@ -129,7 +140,8 @@ Task<VersionManifest> ProjectSyncService::restoreVersion(QString cloudProjectId,
     co_return VersionManifest(manifest);
 }
 
-Task<DownloadTicket> ProjectSyncService::requestDownload(QString cloudProjectId, qint64 seq, std::vector<QString> hashes) {
+Task<DownloadTicket> ProjectSyncService::requestDownload(QString cloudProjectId, qint64 seq,
+                                                         std::vector<QString> hashes) {
     const WeakGuard alive = guard_.watch();
     const Json wish{{"part_hashes", hashes}};
     const QString path = apiPath("/projects/{}/snapshots/{}/download", cloudProjectId, QString::number(seq));
@@ -148,13 +160,15 @@ Task<VersionManifest> ProjectSyncService::downloadManifest(QString cloudProjectI
 /// What the version's own project.json tells of its pictures.
 Task<LayerPictures> ProjectSyncService::downloadPictures(VersionManifest manifest, DownloadTicket ticket) {
     const QString path = bundle::kProjectEntry;
-    const DownloadTexts texts{accountMessages().aPartIsMissingPath(path), accountMessages().aPartDoesNotMatchItsHashPath(path)};
+    const DownloadTexts texts{accountMessages().aPartIsMissingPath(path),
+                              accountMessages().aPartDoesNotMatchItsHashPath(path)};
     const QByteArray project = co_await with_.cloud.content().download(ticket, manifest.parts[path], texts);
     co_return layerPicturesOf(project);
 }
 
 /// Those of the newest version before that the artist saved, and that has any; nothing when there is none.
-Task<ProjectSyncService::VersionParts> ProjectSyncService::texturesFromEarlierVersion(QString cloudProjectId, qint64 seq) {
+Task<ProjectSyncService::VersionParts> ProjectSyncService::texturesFromEarlierVersion(QString cloudProjectId,
+                                                                                      qint64 seq) {
     const WeakGuard alive = guard_.watch();
     std::vector<qint64> earlier;
     const std::vector<SnapshotOut> versions = co_await with_.cloud.loadVersions(cloudProjectId);
@@ -170,10 +184,13 @@ Task<ProjectSyncService::VersionParts> ProjectSyncService::texturesFromEarlierVe
             const std::vector<QString> hashes = hashesOf(found.manifest.parts);
             found.ticket = co_await requestDownload(cloudProjectId, candidate, hashes);
             found.pictures = co_await downloadPictures(found.manifest, found.ticket);
-            std::erase_if(found.manifest.parts, [&](const auto& part) { return !isTexturePath(part.first) || !found.ticket.urls.contains(part.second); });
+            std::erase_if(found.manifest.parts, [&](const auto& part) {
+                return !isTexturePath(part.first) || !found.ticket.urls.contains(part.second);
+            });
             co_return found;
         } catch (const ApiError& error) {
-            if (!alive || (error.status() != 404 && error.status() != 409)) throw;  // else it is damaged and has nothing to lend
+            if (!alive || (error.status() != 404 && error.status() != 409))
+                throw;  // else it is damaged and has nothing to lend
         }
     }
     const VersionParts nothing;

@@ -24,7 +24,8 @@ QByteArray layerPixels(int layer, int version) {
     static const std::vector<QByteArray> drawn = [] {
         std::mt19937 random(1);
         std::vector<QByteArray> textures;
-        for (int i = 0; i < 4; ++i) textures.push_back(inflateBytes(drawnTexture(random).compressed, 4 * 1024 * 1024, DeflateForm::raw));
+        for (int i = 0; i < 4; ++i)
+            textures.push_back(inflateBytes(drawnTexture(random).compressed, 4 * 1024 * 1024, DeflateForm::raw));
         return textures;
     }();
     QByteArray pixels = drawn[std::size_t(layer) % drawn.size()];
@@ -37,7 +38,8 @@ QString savedProject(int changedLayer) {
     if (QFile::exists(path)) return path;
     ZipArchive archive;
     for (int layer = 0; layer < kLayers; ++layer)
-        archive.addLater(QStringLiteral("textures/layer_%1.rgba").arg(layer), [=] { return deflateBytes(layerPixels(layer, layer == changedLayer)); });
+        archive.addLater(QStringLiteral("textures/layer_%1.rgba").arg(layer),
+                         [=] { return deflateBytes(layerPixels(layer, layer == changedLayer)); });
     QFile file(path);
     file.open(QIODevice::WriteOnly);
     archive.write(file);
@@ -77,9 +79,13 @@ void pushProject(benchmark::State& state) {
     const QString second = savedProject(7);
     QTemporaryDir folder;
     const SecretFile file(folder.filePath("account"), "salt", platform::DataProtection(folder.filePath("key")));
-    QilAccountService account({.file = file,
-                               .openUrl = [&](const QUrl& page) { return QProcess::execute("curl", {"-s", "-o", "/dev/null", page.toString() + "&handle=mira"}) == 0; },
-                               .baseUrl = address});
+    QilAccountService account(
+        {.file = file,
+         .openUrl =
+             [&](const QUrl& page) {
+                 return QProcess::execute("curl", {"-s", "-o", "/dev/null", page.toString() + "&handle=mira"}) == 0;
+             },
+         .baseUrl = address});
     QCoro::waitFor(account.signIn());
     QilCloudService cloud({.account = account, .product = "studio", .version = "1.0.4"});
     AppDatabase database(folder.filePath("app.db"));
@@ -92,7 +98,8 @@ void pushProject(benchmark::State& state) {
     const auto push = [&](const QString& path, qint64& memory) {
         const qint64 before = platform::residentMemory();
         QTimer sampler;
-        QObject::connect(&sampler, &QTimer::timeout, [&] { memory = std::max(memory, platform::residentMemory() - before); });
+        QObject::connect(&sampler, &QTimer::timeout,
+                         [&] { memory = std::max(memory, platform::residentMemory() - before); });
         sampler.start(5);
         QElapsedTimer clock;
         clock.start();

@@ -54,7 +54,9 @@ protected:
     }
     std::size_t uploads() const { return std::size_t(service.callCount("POST", "/storage/uploads")); }
     std::size_t versions() {
-        return service.with([&](World& world) { return world.family("projects")[files.cloudProjectId.value()->toStdString()]["versions"].size(); });
+        return service.with([&](World& world) {
+            return world.family("projects")[files.cloudProjectId.value()->toStdString()]["versions"].size();
+        });
     }
 
     QTemporaryDir folder;
@@ -119,7 +121,8 @@ TEST_F(ProjectSync, EveryVersionHasAllPicturesWhateverBecameOfTheOneBefore) {
     // A save that waits is followed by the autosave, not replaced.
     service.inject({.path = "/storage/missing", .delay = 300ms});
     save(first);
-    ASSERT_TRUE(waitUntil([&] { return sync.status() == "Checking what the server has…"; })) << sync.status().toStdString();
+    ASSERT_TRUE(waitUntil([&] { return sync.status() == "Checking what the server has…"; }))
+        << sync.status().toStdString();
     Files second = first;
     second["textures/layer_1.rgba"] = "face";
     second["project.json"] = projectOf("f", "h");
@@ -141,7 +144,9 @@ TEST_F(ProjectSync, AVersionWithoutPicturesBorrowsThoseThatAreStillItsOwn) {
     QCoro::waitFor(sync.waitIdle());
     save({{"project.json", projectOf("s", "cut")}});
     QCoro::waitFor(sync.waitIdle());
-    EXPECT_EQ(newestVersion(), (Files{{"project.json", projectOf("s", "cut")}, {"textures/layer_1.rgba", "skin"}, {"textures/layer_2.rgba", "skin"}}));
+    EXPECT_EQ(newestVersion(), (Files{{"project.json", projectOf("s", "cut")},
+                                      {"textures/layer_1.rgba", "skin"},
+                                      {"textures/layer_2.rgba", "skin"}}));
 }
 
 TEST_F(ProjectSync, KnowsWhetherTheFileIsWhatWasPushed) {
@@ -175,7 +180,9 @@ TEST_F(ProjectSync, KnowsWhetherTheFileIsWhatWasPushed) {
     opened.projectId = "local";
     opened.cloudProjectId.set(files.cloudProjectId.value());
     opened.setPath(path("opened"));
-    EXPECT_EQ(valueOf(other.restoreToFile(*files.cloudProjectId.value(), path("opened"), 2, QDateTime::currentDateTime())), 5);
+    EXPECT_EQ(
+        valueOf(other.restoreToFile(*files.cloudProjectId.value(), path("opened"), 2, QDateTime::currentDateTime())),
+        5);
     opened.fileStamp = readFileStamp(path("opened"));
     EXPECT_TRUE(isPushed(other, opened));
     write(path("opened"), first);
@@ -195,7 +202,8 @@ TEST_F(ProjectSync, OfSavesDuringAPushOnlyTheLastFollows) {
     QCoro::waitFor(sync.waitIdle());
     EXPECT_EQ(versions(), 2u);
     const QString id = *files.cloudProjectId.value();
-    EXPECT_EQ(valueOf(sync.restoreToFile(id, path("one"), 1)), 5) << "sent as it was, though another file took its place";
+    EXPECT_EQ(valueOf(sync.restoreToFile(id, path("one"), 1)), 5)
+        << "sent as it was, though another file took its place";
     EXPECT_EQ(read(path("one")), first);
     EXPECT_EQ(valueOf(sync.restoreToFile(id, path("two"), 2)), 5);
     EXPECT_EQ(read(path("two")), later);
@@ -253,7 +261,8 @@ TEST_F(ProjectSync, ADamagedVersionLeavesTheFileThatWasThere) {
     writeFileReplacing(path("old"), "old");
     const std::string part = test_cloud::sha256Of("skin");
     service.with([&](World& world) { world.changeBlob(part, "other"); });
-    EXPECT_EQ(failureOf(sync.restoreToFile(id, path("old"), 1)), "HTTP 409: A part does not match its hash: textures/layer_1.rgba");
+    EXPECT_EQ(failureOf(sync.restoreToFile(id, path("old"), 1)),
+              "HTTP 409: A part does not match its hash: textures/layer_1.rgba");
     service.with([&](World& world) { world.dropBlob(part); });
     EXPECT_EQ(failureOf(sync.restoreToFile(id, path("old"), 1)), "HTTP 404: A part is missing: textures/layer_1.rgba");
     service.with([&](World& world) { world.dropBlob(sync.lastResult()->manifestSha256.toStdString()); });

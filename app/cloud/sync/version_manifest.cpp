@@ -18,7 +18,8 @@ namespace {
 /// Files are named by hashes while they are fetched: nothing else may get there.
 bool isSha256Name(const QString& text) {
     return text.size() == 64 && std::all_of(text.begin(), text.end(), [](QChar c) {
-               return (c >= QLatin1Char('0') && c <= QLatin1Char('9')) || (c >= QLatin1Char('a') && c <= QLatin1Char('f'));
+               return (c >= QLatin1Char('0') && c <= QLatin1Char('9')) ||
+                      (c >= QLatin1Char('a') && c <= QLatin1Char('f'));
            });
 }
 
@@ -31,7 +32,8 @@ std::vector<BundlePart> listParts(const QString& path, KnownFile& known) {
     else if (stamp != known.stamp) known = {.stamp = stamp};
     std::vector<BundlePart> parts;
     for (const auto& [name, entry] : archive->entries())
-        if (!name.endsWith(QLatin1Char('/'))) parts.push_back({.path = name, .size = qint64(entry.size), .archive = archive});
+        if (!name.endsWith(QLatin1Char('/')))
+            parts.push_back({.path = name, .size = qint64(entry.size), .archive = archive});
     return parts;
 }
 
@@ -44,7 +46,8 @@ void hashParts(std::vector<BundlePart>& parts, KnownFile& known) {
         if (part.sha256.isEmpty()) unknown.push_back(&part);
     }
     // The largest first, so that no thread begins a long one when the others are done.
-    std::stable_sort(unknown.begin(), unknown.end(), [](const BundlePart* a, const BundlePart* b) { return a->size > b->size; });
+    std::stable_sort(unknown.begin(), unknown.end(),
+                     [](const BundlePart* a, const BundlePart* b) { return a->size > b->size; });
     std::mutex archive;
     inParallel(unknown.size(), [&](std::size_t turn) {
         BundlePart& part = *unknown[turn];
@@ -71,7 +74,8 @@ QByteArray readProjectJson(const std::vector<BundlePart>& parts) {
 }  // namespace
 
 const BundlePart* SavedBundle::part(const QString& path) const {
-    const auto found = std::find_if(parts.begin(), parts.end(), [&](const BundlePart& part) { return part.path == path; });
+    const auto found =
+        std::find_if(parts.begin(), parts.end(), [&](const BundlePart& part) { return part.path == path; });
     return found == parts.end() ? nullptr : &*found;
 }
 
@@ -88,7 +92,8 @@ SavedBundle openSavedAutosave(const QString& path, const QString& projectPath, K
     std::vector<BundlePart> lent = listParts(projectPath, known);
     const LayerPictures own = layerPicturesOf(readProjectJson(bundle.parts));
     const LayerPictures saved = layerPicturesOf(readProjectJson(lent));
-    std::erase_if(lent, [&](const BundlePart& part) { return bundle.part(part.path) || !canBorrow(own, saved, part.path); });
+    std::erase_if(lent,
+                  [&](const BundlePart& part) { return bundle.part(part.path) || !canBorrow(own, saved, part.path); });
     hashParts(lent, known);
     std::erase_if(lent, [](const BundlePart& part) { return part.sha256.isEmpty(); });
     bundle.project = std::move(known);
@@ -118,14 +123,16 @@ bool canBorrow(const LayerPictures& own, const LayerPictures& earlier, const QSt
 QByteArray writeVersionManifest(const std::vector<BundlePart>& parts, const QString& kind, const QString& projectId) {
     Json list = Json::object();
     for (const BundlePart& part : parts) list[part.path.toStdString()] = {{"sha256", part.sha256}, {"size", part.size}};
-    return encodeCanonicalJson({{"format", "qil-manifest/1"}, {"kind", kind}, {"projectId", projectId}, {"parts", list}});
+    return encodeCanonicalJson(
+        {{"format", "qil-manifest/1"}, {"kind", kind}, {"projectId", projectId}, {"parts", list}});
 }
 
 VersionManifest VersionManifest::read(const QByteArray& bytes) {
     if (!QUtf8StringView(bytes).isValidUtf8()) throw JsonError(QStringLiteral("the manifest is no UTF-8 text"));
     const Json json = parseJson(bytes);
     const JsonRecord record(json);
-    VersionManifest manifest{.kind = record.get<QString>("kind", {}), .projectId = record.get<QString>("projectId", {})};
+    VersionManifest manifest{.kind = record.get<QString>("kind", {}),
+                             .projectId = record.get<QString>("projectId", {})};
     for (const auto& [path, part] : record.object("parts").items()) {
         const QString hash = JsonRecord(part).get<QString>("sha256");
         if (!isSha256Name(hash)) throw JsonError(QStringLiteral("\"%1\" is no hash").arg(hash));

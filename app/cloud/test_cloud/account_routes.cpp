@@ -31,7 +31,8 @@ Json World::card(const std::string& handle) {
     const auto found = users_.find(lowered(handle));
     if (found == users_.end()) return {{"name", "Closed account"}, {"handle", handle}};
     Json card;
-    for (const char* key : {"name", "id", "handle", "display_name", "role", "bio", "is_verified"}) card[key] = found->second[key];
+    for (const char* key : {"name", "id", "handle", "display_name", "role", "bio", "is_verified"})
+        card[key] = found->second[key];
     return card;
 }
 
@@ -44,7 +45,10 @@ Json World::issueTokens(const std::string& handle) {
     const std::string key = lowered(handle);
     accessTokens_["access-" + number] = key;
     refreshTokens_["refresh-" + number] = key;
-    return {{"access_token", "access-" + number}, {"refresh_token", "refresh-" + number}, {"expires_in", 3600.5}, {"device_id", 7}};
+    return {{"access_token", "access-" + number},
+            {"refresh_token", "refresh-" + number},
+            {"expires_in", 3600.5},
+            {"device_id", 7}};
 }
 
 std::string World::userOf(const std::string& access) const {
@@ -124,12 +128,14 @@ void World::addAccountRoutes() {
         constexpr std::size_t kLimit = std::size_t(5) << 30;
         std::size_t used = 0;
         for (const auto& [name, bytes] : blobs_) used += bytes.size();
-        return Json{{"bytes_limit", kLimit}, {"bytes_used", used}, {"bytes_available", kLimit - std::min(kLimit, used)}};
+        return Json{
+            {"bytes_limit", kLimit}, {"bytes_used", used}, {"bytes_available", kLimit - std::min(kLimit, used)}};
     });
     on("POST", "/devices/heartbeat", [this](const Call& call) {
         const Json& beats = call.value("beats");
         for (const Json& beat : beats) {
-            if (!beat.at("at").is_string() || !beat.at("client_version").is_string()) throw Refusal(422, "A beat is incomplete.");
+            if (!beat.at("at").is_string() || !beat.at("client_version").is_string())
+                throw Refusal(422, "A beat is incomplete.");
             family("heartbeats")[newId("beat")] = beat;
         }
         return Json{{"recorded", beats.size()}};

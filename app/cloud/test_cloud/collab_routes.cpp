@@ -13,7 +13,9 @@ Json World::inviteView(const Json& invite, const std::string& viewer) {
         models.push_back({{"source_invite_id", nullptr}, {"source_handle", invite["host"]}});
         models.back().update(invite["cohost"]);
         for (const auto& [id, other] : family("invites")) {
-            if (id == invite["id"] || other["host"] != invite["host"] || other["status"] != "accepted" || !other["delivery_id"].is_string()) continue;
+            if (id == invite["id"] || other["host"] != invite["host"] || other["status"] != "accepted" ||
+                !other["delivery_id"].is_string())
+                continue;
             models.push_back({{"source_invite_id", id},
                               {"source_handle", other["guest"]},
                               {"delivery_id", other["delivery_id"]},
@@ -47,9 +49,11 @@ void World::addCollabRoutes() {
     };
     const auto inviteOf = [this](const Call& call, const char* side) -> Json& {
         Json& invite = find("invites", call.id());
-        const bool isMine = side ? invite[side] == call.user : invite["host"] == call.user || invite["guest"] == call.user;
+        const bool isMine =
+            side ? invite[side] == call.user : invite["host"] == call.user || invite["guest"] == call.user;
         if (!isMine) throw Refusal(404, "Not found.");
-        if (invite["status"] != "pending" && invite["status"] != "accepted") throw Refusal(409, "The session has ended.");
+        if (invite["status"] != "pending" && invite["status"] != "accepted")
+            throw Refusal(409, "The session has ended.");
         return invite;
     };
     const auto lentModel = [](const Call& call) {
@@ -59,7 +63,8 @@ void World::addCollabRoutes() {
     on("GET", "/collab/invites", [this](const Call& call) {
         Json list = Json::array();
         for (const auto& [id, invite] : family("invites"))
-            if (invite["host"] == call.user || invite["guest"] == call.user) list.push_back(inviteView(invite, call.user));
+            if (invite["host"] == call.user || invite["guest"] == call.user)
+                list.push_back(inviteView(invite, call.user));
         return list;
     });
     on("POST", "/collab/invites", [=, this](const Call& call) {
@@ -127,7 +132,8 @@ void World::addCollabRoutes() {
     on("POST", "/collab/invites/{}/candidates", [=, this](const Call& call) {
         Json& invite = inviteOf(call, nullptr);
         const bool isHost = invite["host"] == call.user;
-        invite[isHost ? "host_candidates" : "guest_candidates"] = {{"relayed", call.text("relayed")}, {"reflexive", call.text("reflexive")}};
+        invite[isHost ? "host_candidates" : "guest_candidates"] = {{"relayed", call.text("relayed")},
+                                                                   {"reflexive", call.text("reflexive")}};
         tell(invite[isHost ? "guest" : "host"], "collab", invite["id"]);
         const Json& other = invite[isHost ? "guest_candidates" : "host_candidates"];
         return other.is_null() ? Json{{"relayed", ""}, {"reflexive", ""}} : other;

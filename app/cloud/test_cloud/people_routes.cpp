@@ -8,7 +8,8 @@ void World::addPeopleRoutes() {
         if (query.size() < 2) throw Refusal(422, "Type at least two letters.");
         Json found = Json::array();
         for (auto& [handle, user] : users_)
-            if (user["directory_listed"] == true && (handle + " " + lowered(user["name"])).find(query) != std::string::npos)
+            if (user["directory_listed"] == true &&
+                (handle + " " + lowered(user["name"])).find(query) != std::string::npos)
                 found.push_back(card(handle));
         return found;
     });
@@ -49,10 +50,16 @@ void World::addPeopleRoutes() {
         const std::string to = lowered(user(call.text("handle"))["handle"]);
         if (to == call.user) throw Refusal(422, "That is you.");
         for (auto& [id, connection] : family("connections"))
-            if (involves(connection, call.user) && involves(connection, to)) throw Refusal(409, "You are connected already.");
+            if (involves(connection, call.user) && involves(connection, to))
+                throw Refusal(409, "You are connected already.");
         const std::string id = newId("connection");
         Json& connection = family("connections")[id];
-        connection = {{"id", id}, {"status", "pending"}, {"note", call.textOr("note", "")}, {"created_at", now()}, {"from", call.user}, {"to", to}};
+        connection = {{"id", id},
+                      {"status", "pending"},
+                      {"note", call.textOr("note", "")},
+                      {"created_at", now()},
+                      {"from", call.user},
+                      {"to", to}};
         tellBoth(connection);
         return view(connection, call.user);
     });
@@ -88,7 +95,8 @@ Json World::organisationView(const Json& organisation, const std::string& viewer
     if (!withPeople) return view;
     view["members"] = Json::array();
     for (const Json& member : members)
-        view["members"].push_back({{"user", card(member["handle"])}, {"role", member["role"]}, {"joined_at", member["joined_at"]}});
+        view["members"].push_back(
+            {{"user", card(member["handle"])}, {"role", member["role"]}, {"joined_at", member["joined_at"]}});
     view["invites"] = Json::array();
     for (auto& [id, invite] : family("organisation invites"))
         if (invite["organisation_id"] == organisation["id"]) view["invites"].push_back(invite);
@@ -112,7 +120,8 @@ void World::addOrganisationRoutes() {
     on("GET", "/organisations", [this](const Call& call) {
         Json list = Json::array();
         for (auto& [id, organisation] : family("organisations"))
-            if (findBy(organisation["members"], "handle", call.user)) list.push_back(organisationView(organisation, call.user, false));
+            if (findBy(organisation["members"], "handle", call.user))
+                list.push_back(organisationView(organisation, call.user, false));
         return list;
     });
     on("GET", "/organisations/invites", [this](const Call& call) {
@@ -124,11 +133,15 @@ void World::addOrganisationRoutes() {
     on("POST", "/organisations", [=, this](const Call& call) {
         const std::string id = newId("organisation");
         Json& organisation = family("organisations")[id];
-        organisation = {{"id", id}, {"name", call.text("name")}, {"created_at", now()}, {"members", Json::array({joined(call.user, "owner")})}};
+        organisation = {{"id", id},
+                        {"name", call.text("name")},
+                        {"created_at", now()},
+                        {"members", Json::array({joined(call.user, "owner")})}};
         tellAll(organisation);
         return organisationView(organisation, call.user, true);
     });
-    on("GET", "/organisations/{}", [this](const Call& call) { return organisationView(find("organisations", call.id()), call.user, true); });
+    on("GET", "/organisations/{}",
+       [this](const Call& call) { return organisationView(find("organisations", call.id()), call.user, true); });
     on("PATCH", "/organisations/{}", [=, this](const Call& call) {
         Json& organisation = find("organisations", call.id());
         needRole(organisation, call.user, false);
@@ -140,7 +153,8 @@ void World::addOrganisationRoutes() {
         Json organisation = find("organisations", call.id());
         needRole(organisation, call.user, true);
         family("organisations").erase(call.id());
-        std::erase_if(family("organisation invites"), [&](const auto& invite) { return invite.second["organisation_id"] == call.id(); });
+        std::erase_if(family("organisation invites"),
+                      [&](const auto& invite) { return invite.second["organisation_id"] == call.id(); });
         tellAll(organisation);
         return Json();
     });
@@ -148,7 +162,8 @@ void World::addOrganisationRoutes() {
         Json& organisation = find("organisations", call.id());
         needRole(organisation, call.user, call.text("role") == "admin");
         const std::string invitee = lowered(user(call.text("handle"))["handle"]);
-        if (findBy(organisation["members"], "handle", invitee)) throw Refusal(409, "@" + invitee + " is a member already.");
+        if (findBy(organisation["members"], "handle", invitee))
+            throw Refusal(409, "@" + invitee + " is a member already.");
         const std::string id = newId("invite");
         family("organisation invites")[id] = {{"id", id},
                                               {"organisation_id", organisation["id"]},

@@ -45,7 +45,8 @@ void World::addStorageRoutes() {
     on("POST", "/storage/missing", [this](const Call& call) {
         Json missing = Json::array();
         for (const Json& name : call.value("hashes"))
-            if (!blob(name) && std::find(missing.begin(), missing.end(), name) == missing.end()) missing.push_back(name);
+            if (!blob(name) && std::find(missing.begin(), missing.end(), name) == missing.end())
+                missing.push_back(name);
         return Json{{"missing", missing}};
     });
     on("POST", "/storage/uploads", [this](const Call& call) {
@@ -56,7 +57,8 @@ void World::addStorageRoutes() {
         const std::size_t count = (size + partSize - 1) / partSize;
         Json urls = Json::object();
         for (std::size_t part = 1; part <= count; ++part)
-            urls[std::to_string(part)] = address_ + "/uploads/" + std::to_string(number) + "/" + std::to_string(part) + "?signature=secret";
+            urls[std::to_string(part)] =
+                address_ + "/uploads/" + std::to_string(number) + "/" + std::to_string(part) + "?signature=secret";
         return Json{{"upload_id", number}, {"part_size", partSize}, {"part_count", count}, {"part_urls", urls}};
     });
     on("POST", "/storage/uploads/{}/complete", [this](const Call& call) {
@@ -117,7 +119,8 @@ void World::addProjectRoutes() {
     on("GET", "/projects", [=, this](const Call& call) {
         Json list = Json::array();
         for (auto& [id, project] : family("projects"))
-            if (project["owner"] == call.user || findBy(project["members"], "handle", call.user)) list.push_back(view(project, call.user));
+            if (project["owner"] == call.user || findBy(project["members"], "handle", call.user))
+                list.push_back(view(project, call.user));
         return list;
     });
     on("POST", "/projects", [=, this](const Call& call) {
@@ -145,7 +148,8 @@ void World::addProjectRoutes() {
         const Json& versions = projectOf(call, false)["versions"];
         for (auto version = versions.rbegin(); version != versions.rend(); ++version) {
             Json shown;
-            for (const char* key : {"id", "seq", "message", "label", "total_bytes", "manifest_sha256", "created_at"}) shown[key] = (*version)[key];
+            for (const char* key : {"id", "seq", "message", "label", "total_bytes", "manifest_sha256", "created_at"})
+                shown[key] = (*version)[key];
             list.push_back(shown);
         }
         return list;
@@ -158,15 +162,16 @@ void World::addProjectRoutes() {
         const int seq = project["next_seq"];
         project["next_seq"] = seq + 1;
         project["updated_at"] = now();
-        project["versions"].push_back({{"id", newId("version")},
-                                       {"seq", seq},
-                                       {"message", call.text("message")},
-                                       {"label", call.text("label")},
-                                       {"total_bytes", sizeOf(blobs)},
-                                       {"manifest_sha256", call.text("manifest_sha256")},
-                                       {"created_at", now()},
-                                       {"parts", blobs},
-                                       {"cover", call.body.contains("cover_sha256") ? call.body["cover_sha256"] : Json()}});
+        project["versions"].push_back(
+            {{"id", newId("version")},
+             {"seq", seq},
+             {"message", call.text("message")},
+             {"label", call.text("label")},
+             {"total_bytes", sizeOf(blobs)},
+             {"manifest_sha256", call.text("manifest_sha256")},
+             {"created_at", now()},
+             {"parts", blobs},
+             {"cover", call.body.contains("cover_sha256") ? call.body["cover_sha256"] : Json()}});
         tellAll(project);
         return Json{{"seq", seq}};
     });
@@ -197,13 +202,15 @@ void World::addProjectRoutes() {
     on("GET", "/projects/{}/members", [=, this](const Call& call) {
         Json list = Json::array();
         for (const Json& member : projectOf(call, false)["members"])
-            list.push_back({{"user", card(member["handle"])}, {"role", "editor"}, {"created_at", member["created_at"]}});
+            list.push_back(
+                {{"user", card(member["handle"])}, {"role", "editor"}, {"created_at", member["created_at"]}});
         return list;
     });
     on("POST", "/projects/{}/members", [=, this](const Call& call) {
         Json& project = projectOf(call, true);
         const std::string handle = lowered(user(call.text("handle"))["handle"]);
-        if (handle == call.user || findBy(project["members"], "handle", handle)) throw Refusal(409, "@" + handle + " works on it already.");
+        if (handle == call.user || findBy(project["members"], "handle", handle))
+            throw Refusal(409, "@" + handle + " works on it already.");
         project["members"].push_back({{"handle", handle}, {"created_at", now()}});
         tellAll(project);
         return Json();

@@ -10,25 +10,27 @@ Json World::mocapView(const Json& set, const std::string& viewer) {
     std::size_t size = 0;
     for (const Json& clip : set["clips"]) size += std::size_t(clip["size_bytes"]);
     const bool isMine = set["owner"] == viewer;
-    return {{"id", set["id"]},
-            {"name", set["name"]},
-            {"description", set["description"]},
-            {"visibility", set["token"].is_null() ? "private" : "link"},
-            {"owner", card(set["owner"])},
-            {"clip_count", set["clips"].size()},
-            {"total_bytes", size},
-            {"download_count", set["download_count"]},
-            {"share_url", isMine && set["token"].is_string() ? Json(address_ + "/m/" + std::string(set["token"])) : Json()},
-            {"is_mine", isMine},
-            {"created_at", set["created_at"]},
-            {"updated_at", set["updated_at"]}};
+    return {
+        {"id", set["id"]},
+        {"name", set["name"]},
+        {"description", set["description"]},
+        {"visibility", set["token"].is_null() ? "private" : "link"},
+        {"owner", card(set["owner"])},
+        {"clip_count", set["clips"].size()},
+        {"total_bytes", size},
+        {"download_count", set["download_count"]},
+        {"share_url", isMine && set["token"].is_string() ? Json(address_ + "/m/" + std::string(set["token"])) : Json()},
+        {"is_mine", isMine},
+        {"created_at", set["created_at"]},
+        {"updated_at", set["updated_at"]}};
 }
 
 /// The set of the call when the caller owns it, was given access or knows its link.
 Json& World::readableMocap(const Call& call) {
     Json& set = find("mocap", call.id());
     const bool knowsLink = set["token"].is_string() && set["token"] == call.queryValue("share_token");
-    if (set["owner"] != call.user && !findBy(set["grants"], "handle", call.user) && !knowsLink) throw Refusal(404, "Not found.");
+    if (set["owner"] != call.user && !findBy(set["grants"], "handle", call.user) && !knowsLink)
+        throw Refusal(404, "Not found.");
     return set;
 }
 
@@ -47,7 +49,8 @@ void World::addMocapRoutes() {
     on("GET", "/mocap", [this](const Call& call) {
         Json list = Json::array();
         for (auto& [id, set] : family("mocap"))
-            if (set["owner"] == call.user || findBy(set["grants"], "handle", call.user)) list.push_back(mocapView(set, call.user));
+            if (set["owner"] == call.user || findBy(set["grants"], "handle", call.user))
+                list.push_back(mocapView(set, call.user));
         return list;
     });
     on("GET", "/mocap/shared/{}", [this](const Call& call) {
@@ -101,7 +104,8 @@ void World::addMocapRoutes() {
     on("GET", "/mocap/{}/grants", [=, this](const Call& call) {
         Json list = Json::array();
         for (const Json& grant : ownSet(call)["grants"])
-            list.push_back({{"grantee", card(grant["handle"])}, {"note", grant["note"]}, {"created_at", grant["created_at"]}});
+            list.push_back(
+                {{"grantee", card(grant["handle"])}, {"note", grant["note"]}, {"created_at", grant["created_at"]}});
         return list;
     });
     on("POST", "/mocap/{}/grants", [=, this](const Call& call) {
@@ -164,7 +168,8 @@ Json World::groupView(const Json& group, const std::string& viewer, bool withPeo
     if (!withPeople) return view;
     view["members"] = Json::array();
     for (const Json& member : members)
-        view["members"].push_back({{"user", card(member["handle"])}, {"level", member["level"]}, {"joined_at", member["joined_at"]}});
+        view["members"].push_back(
+            {{"user", card(member["handle"])}, {"level", member["level"]}, {"joined_at", member["joined_at"]}});
     view["invites"] = Json::array();
     for (auto& [id, invite] : family("group invites"))
         if (invite["group_id"] == group["id"]) view["invites"].push_back(invite);
@@ -174,7 +179,8 @@ Json World::groupView(const Json& group, const std::string& viewer, bool withPeo
 Json World::groupFileView(const Json& group, const Json& file, const std::string& viewer) {
     Json members = group["members"];
     Json grants = Json::array();
-    for (const Json& grant : file["grants"]) grants.push_back({{"user", card(grant["handle"])}, {"level", grant["level"]}});
+    for (const Json& grant : file["grants"])
+        grants.push_back({{"user", card(grant["handle"])}, {"level", grant["level"]}});
     return {{"id", file["id"]},
             {"group_id", group["id"]},
             {"title", file["title"]},
@@ -195,7 +201,8 @@ Json& World::groupOf(const Call& call, const std::string& neededLevel) {
     Json& group = find("groups", call.id());
     const Json* member = findBy(group["members"], "handle", call.user);
     if (!member) throw Refusal(404, "Not found.");
-    if (rankOf((*member)["level"]) < rankOf(neededLevel)) throw Refusal(403, "Your level in the group does not allow this.");
+    if (rankOf((*member)["level"]) < rankOf(neededLevel))
+        throw Refusal(403, "Your level in the group does not allow this.");
     return group;
 }
 
@@ -254,7 +261,8 @@ void World::addGroupRoutes() {
     on("DELETE", "/groups/{}", [this](const Call& call) {
         const Json group = groupOf(call, "admin");
         family("groups").erase(call.id());
-        std::erase_if(family("group invites"), [&](const auto& invite) { return invite.second["group_id"] == call.id(); });
+        std::erase_if(family("group invites"),
+                      [&](const auto& invite) { return invite.second["group_id"] == call.id(); });
         tellGroup(group);
         return Json();
     });
@@ -335,7 +343,8 @@ void World::addGroupRoutes() {
         const Json& group = groupOf(call);
         Json list = Json::array();
         for (const Json& file : group["files"])
-            if (const Json view = groupFileView(group, file, call.user); view["my_access"] != "none") list.push_back(view);
+            if (const Json view = groupFileView(group, file, call.user); view["my_access"] != "none")
+                list.push_back(view);
         return list;
     });
     on("POST", "/groups/{}/files", [this](const Call& call) {
@@ -427,7 +436,8 @@ void World::addDeliveryRoutes() {
     on("POST", "/deliveries", [=, this](const Call& call) {
         const std::string recipient = lowered(user(call.text("recipient_handle"))["handle"]);
         const bool isToSelf = recipient == call.user;
-        if (!isToSelf && user(recipient)["accepts_deliveries_from"] == "nobody") throw Refusal(403, "@" + recipient + " takes no deliveries.");
+        if (!isToSelf && user(recipient)["accepts_deliveries_from"] == "nobody")
+            throw Refusal(403, "@" + recipient + " takes no deliveries.");
         needBlobs(Json::array({call.text("manifest_sha256")}));
         needBlobs(call.value("part_hashes"));
         const std::string id = newId("delivery");
@@ -458,8 +468,10 @@ void World::addDeliveryRoutes() {
         tellBoth(delivery);
         return Json();
     };
-    on("POST", "/deliveries/{}/accept", [=](const Call& call) { return answerDelivery(call, "delivered", "accepted_at"); });
-    on("POST", "/deliveries/{}/decline", [=](const Call& call) { return answerDelivery(call, "declined", "declined_at"); });
+    on("POST", "/deliveries/{}/accept",
+       [=](const Call& call) { return answerDelivery(call, "delivered", "accepted_at"); });
+    on("POST", "/deliveries/{}/decline",
+       [=](const Call& call) { return answerDelivery(call, "declined", "declined_at"); });
     on("DELETE", "/deliveries/{}", [=, this](const Call& call) {
         const Json delivery = find("deliveries", call.id());
         if (delivery["sender"] != call.user && delivery["recipient"] != call.user) throw Refusal(404, "Not found.");
@@ -471,7 +483,8 @@ void World::addDeliveryRoutes() {
         Json& delivery = find("deliveries", call.id());
         const bool isMine = delivery["recipient"] == call.user || delivery["sender"] == call.user;
         if (!isMine && delivery["kind"] != "collab") throw Refusal(404, "Not found.");
-        if (delivery["status"] == "declined" || delivery["status"] == "expired") throw Refusal(410, "It can no longer be downloaded.");
+        if (delivery["status"] == "declined" || delivery["status"] == "expired")
+            throw Refusal(410, "It can no longer be downloaded.");
         delivery["download_count"] = int(delivery["download_count"]) + 1;
         const std::string name = delivery["manifest_sha256"];
         return Json{{"manifest_sha256", name}, {"urls", blob(name) ? Json{{name, blobUrl(name)}} : Json::object()}};

@@ -12,9 +12,13 @@ Json messageOf(const std::string& id, const std::string& body, bool isFromStaff)
 
 Json World::threadView(const Json& thread, bool withMessages) {
     int unread = 0;
-    for (const Json& message : thread["messages"]) unread += message["from_staff"] == true && message["read_at"].is_null();
+    for (const Json& message : thread["messages"])
+        unread += message["from_staff"] == true && message["read_at"].is_null();
     const Json& last = thread["messages"].back();
-    Json view{{"id", thread["id"]}, {"kind", thread["kind"]}, {"subject", thread["subject"]}, {"last_message_at", last["created_at"]}};
+    Json view{{"id", thread["id"]},
+              {"kind", thread["kind"]},
+              {"subject", thread["subject"]},
+              {"last_message_at", last["created_at"]}};
     if (withMessages) view["messages"] = thread["messages"];
     view["unread"] = unread;
     if (withMessages) return view;
@@ -24,15 +28,17 @@ Json World::threadView(const Json& thread, bool withMessages) {
 }
 
 void World::announce(const Json& announcement) {
-    Json whole{{"id", newId("announcement")}, {"body", ""}, {"link_url", ""}, {"level", "info"}, {"starts_at", now()}, {"ends_at", nullptr}};
+    Json whole{{"id", newId("announcement")}, {"body", ""},        {"link_url", ""}, {"level", "info"},
+               {"starts_at", now()},          {"ends_at", nullptr}};
     whole.update(announcement);
     family("announcements")[whole["id"]] = whole;
     for (const auto& [handle, user] : users_) tell(handle, "announcement", whole["id"]);
 }
 
 std::string World::openPoll(const Json& poll) {
-    Json whole{{"id", newId("poll")}, {"question", ""},       {"kind", "choice"},  {"max_choices", 1},
-               {"allow_other", false}, {"options", Json::array()}, {"starts_at", now()}, {"ends_at", "2099-01-01T00:00:00Z"}};
+    Json whole{
+        {"id", newId("poll")},  {"question", ""},           {"kind", "choice"},   {"max_choices", 1},
+        {"allow_other", false}, {"options", Json::array()}, {"starts_at", now()}, {"ends_at", "2099-01-01T00:00:00Z"}};
     whole.update(poll);
     family("polls")[whole["id"]] = whole;
     for (const auto& [handle, user] : users_) tell(handle, "poll", whole["id"]);
@@ -51,17 +57,24 @@ void World::addSupportRoutes() {
         if (thread["owner"] != call.user) throw Refusal(404, "Not found.");
         return thread;
     };
-    const auto openThread = [this](const std::string& owner, const std::string& kind, const std::string& subject, const std::string& body) -> Json& {
+    const auto openThread = [this](const std::string& owner, const std::string& kind, const std::string& subject,
+                                   const std::string& body) -> Json& {
         const std::string id = newId("thread");
         Json& thread = family("threads")[id];
-        thread = {{"id", id}, {"owner", owner}, {"kind", kind}, {"subject", subject}, {"messages", Json::array({messageOf(newId("message"), body, false)})}};
+        thread = {{"id", id},
+                  {"owner", owner},
+                  {"kind", kind},
+                  {"subject", subject},
+                  {"messages", Json::array({messageOf(newId("message"), body, false)})}};
         tell(owner, "support", id);
         return thread;
     };
 
     on("POST", "/support/reports", [this](const Call& call) {
-        for (const char* key : {"product", "client_version", "os", "error", "stack", "log_tail", "note", "occurred_at"}) call.text(key);
-        if (call.text("product") != "studio" || !call.text("os").starts_with("windows")) throw Refusal(422, "Unknown product.");
+        for (const char* key : {"product", "client_version", "os", "error", "stack", "log_tail", "note", "occurred_at"})
+            call.text(key);
+        if (call.text("product") != "studio" || !call.text("os").starts_with("windows"))
+            throw Refusal(422, "Unknown product.");
         const std::string id = newId("report");
         family("reports")[id] = call.body;
         return Json{{"id", id}, {"count", 1}};
@@ -118,8 +131,10 @@ void World::addSupportRoutes() {
     on("POST", "/support/polls/{}/vote", [=, this](const Call& call) {
         const Json& poll = find("polls", call.id());
         const Json& options = call.value("option_ids");
-        if (options.size() + !call.text("other_text").empty() > std::size_t(poll["max_choices"])) throw Refusal(422, "Too many answers.");
-        family("votes")[call.id() + " " + call.user] = {{"option_ids", options}, {"other_text", call.text("other_text")}, {"updated_at", now()}};
+        if (options.size() + !call.text("other_text").empty() > std::size_t(poll["max_choices"]))
+            throw Refusal(422, "Too many answers.");
+        family("votes")[call.id() + " " + call.user] = {
+            {"option_ids", options}, {"other_text", call.text("other_text")}, {"updated_at", now()}};
         return pollView(poll, call.user);
     });
 }

@@ -20,7 +20,8 @@ const std::string kApi = "/api/v1";
 /// The path as it was sent, each segment decoded on its own; a slash within one is refused.
 std::string pathOf(const httplib::Request& request) {
     const std::string raw = request.target.substr(0, request.target.find('?'));
-    if (raw.find("%2F") != std::string::npos || raw.find("%2f") != std::string::npos) throw Refusal(400, "A slash in a name.");
+    if (raw.find("%2F") != std::string::npos || raw.find("%2f") != std::string::npos)
+        throw Refusal(400, "A slash in a name.");
     return request.path;
 }
 
@@ -50,7 +51,8 @@ struct TestCloud::Front {
                 response.set_content(Json{{"detail", refusal.what()}}.dump(), "application/json");
             } catch (const std::exception& error) {
                 response.status = 500;
-                response.set_content(Json{{"detail", std::string("test cloud: ") + error.what()}}.dump(), "application/json");
+                response.set_content(Json{{"detail", std::string("test cloud: ") + error.what()}}.dump(),
+                                     "application/json");
             }
         };
         server.Get(".*", handle).Post(".*", handle).Put(".*", handle).Patch(".*", handle).Delete(".*", handle);
@@ -73,7 +75,8 @@ struct TestCloud::Front {
         const bool isApi = path.starts_with(kApi + "/");
         const std::string apiPath = isApi ? path.substr(kApi.size()) : path;
         const bool isTransfer = path.starts_with("/blobs/") || path.starts_with("/uploads/");
-        if (isTransfer && request.has_header("Authorization")) throw Refusal(400, "A signed address takes no other credentials.");
+        if (isTransfer && request.has_header("Authorization"))
+            throw Refusal(400, "A signed address takes no other credentials.");
 
         const Fault fault = meet(request, apiPath, isTransfer);
         std::this_thread::sleep_for(fault.delay);
@@ -87,10 +90,11 @@ struct TestCloud::Front {
         if (!fault.cutsBody && !fault.loses) return;
         const std::string body = response.body;
         response.body.clear();
-        response.set_content_provider(body.size() + 1, "application/json", [body, loses = fault.loses](std::size_t, std::size_t, httplib::DataSink& sink) {
-            if (!loses) sink.write(body.data(), body.size() / 2);
-            return false;
-        });
+        response.set_content_provider(body.size() + 1, "application/json",
+                                      [body, loses = fault.loses](std::size_t, std::size_t, httplib::DataSink& sink) {
+                                          if (!loses) sink.write(body.data(), body.size() / 2);
+                                          return false;
+                                      });
     }
 
     /// Writes the call down and takes the fault that waits for it.
@@ -100,7 +104,9 @@ struct TestCloud::Front {
         for (const auto& [name, value] : request.headers) call.headers[lowered(name)] = value;
         cloud.calls_.push_back(std::move(call));
         for (auto fault = cloud.faults_.begin(); fault != cloud.faults_.end(); ++fault) {
-            if (path.starts_with("/test/") || !path.starts_with(fault->path) || (!fault->method.empty() && fault->method != request.method)) continue;
+            if (path.starts_with("/test/") || !path.starts_with(fault->path) ||
+                (!fault->method.empty() && fault->method != request.method))
+                continue;
             const Fault met = *fault;
             if (fault->times > 0 && --fault->times == 0) cloud.faults_.erase(fault);
             return met;
@@ -108,7 +114,8 @@ struct TestCloud::Front {
         return {};
     }
 
-    void answerWhole(const httplib::Request& request, httplib::Response& response, const std::string& path, const std::string& apiPath, bool isApi) {
+    void answerWhole(const httplib::Request& request, httplib::Response& response, const std::string& path,
+                     const std::string& apiPath, bool isApi) {
         const std::lock_guard lock(cloud.mutex_);
         World& world = cloud.world_;
         if (path.starts_with("/blobs/")) {
@@ -117,11 +124,13 @@ struct TestCloud::Front {
             response.set_content(*bytes, "application/octet-stream");
         } else if (path.starts_with("/uploads/")) {
             const std::size_t slash = path.find('/', 9);
-            response.set_header("ETag", world.putPart(path.substr(9, slash - 9), std::stoi(path.substr(slash + 1)), request.body));
+            response.set_header(
+                "ETag", world.putPart(path.substr(9, slash - 9), std::stoi(path.substr(slash + 1)), request.body));
         } else if (path == "/device") {  // where the browser approves a sign-in
             const std::string handle = request.get_param_value("handle");
             if (!handle.empty()) world.answerSignIn(request.get_param_value("code"), handle, true);
-            response.set_content(handle.empty() ? "Add &handle=NAME to approve the sign-in.\n" : "Signed in.\n", "text/plain");
+            response.set_content(handle.empty() ? "Add &handle=NAME to approve the sign-in.\n" : "Signed in.\n",
+                                 "text/plain");
         } else if (path.starts_with("/test/")) {
             const Json body = request.body.empty() ? Json::object() : Json::parse(request.body);
             if (!cloud.control) throw Refusal(404, "Not found.");
@@ -140,7 +149,8 @@ struct TestCloud::Front {
 
     void streamEvents(const httplib::Request& request, httplib::Response& response) {
         const std::string bearer = request.get_header_value("Authorization");
-        const std::string user = cloud.with([&](World& world) { return world.userOf(bearer.substr(std::min<std::size_t>(7, bearer.size()))); });
+        const std::string user = cloud.with(
+            [&](World& world) { return world.userOf(bearer.substr(std::min<std::size_t>(7, bearer.size()))); });
         if (user.empty()) throw Refusal(401, "The token is not valid.");
         // Who has seen nothing yet hears what happens from now on.
         const int last = std::atoi(request.get_param_value("since").c_str());
@@ -153,7 +163,8 @@ struct TestCloud::Front {
                 std::string text;
                 {
                     std::unique_lock lock(newsMutex);
-                    news.wait_for(lock, std::chrono::milliseconds(500), [&] { return latestEvent > *since || stopping || era != streamEra; });
+                    news.wait_for(lock, std::chrono::milliseconds(500),
+                                  [&] { return latestEvent > *since || stopping || era != streamEra; });
                 }
                 if (stopping || era != streamEra) return false;
                 cloud.with([&](World& world) {
@@ -161,7 +172,8 @@ struct TestCloud::Front {
                         const Event& event = world.events()[i];
                         *since = event.id;
                         if (event.handle != user) continue;
-                        text += "id: " + std::to_string(event.id) + "\nevent: " + event.kind + "\ndata: " + Json{{"ref", event.ref}}.dump() + "\n\n";
+                        text += "id: " + std::to_string(event.id) + "\nevent: " + event.kind +
+                                "\ndata: " + Json{{"ref", event.ref}}.dump() + "\n\n";
                     }
                 });
                 if (text.empty()) text = ": still here\n\n";
@@ -231,13 +243,15 @@ void TestCloud::clearFaults() {
 std::vector<RecordedCall> TestCloud::calls(const std::string& pathStart) const {
     const std::lock_guard lock(mutex_);
     std::vector<RecordedCall> found;
-    std::copy_if(calls_.begin(), calls_.end(), std::back_inserter(found), [&](const RecordedCall& call) { return call.path.starts_with(pathStart); });
+    std::copy_if(calls_.begin(), calls_.end(), std::back_inserter(found),
+                 [&](const RecordedCall& call) { return call.path.starts_with(pathStart); });
     return found;
 }
 
 int TestCloud::callCount(const std::string& method, const std::string& path) const {
     const std::lock_guard lock(mutex_);
-    return int(std::count_if(calls_.begin(), calls_.end(), [&](const RecordedCall& call) { return call.method == method && call.path == path; }));
+    return int(std::count_if(calls_.begin(), calls_.end(),
+                             [&](const RecordedCall& call) { return call.method == method && call.path == path; }));
 }
 
 void TestCloud::forgetCalls() {
@@ -262,7 +276,8 @@ void TestCloud::vanish() {
 
 void TestCloud::comeBack() {
     auto front = std::make_unique<Front>(*this);
-    if (!front->server.bind_to_port("127.0.0.1", port_)) throw std::runtime_error("the port " + std::to_string(port_) + " is taken");
+    if (!front->server.bind_to_port("127.0.0.1", port_))
+        throw std::runtime_error("the port " + std::to_string(port_) + " is taken");
     front->listen();
     const std::lock_guard lock(mutex_);
     front_ = std::move(front);

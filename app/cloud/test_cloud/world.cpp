@@ -45,7 +45,8 @@ std::string now() {
     char date[32];
     char text[48];
     std::strftime(date, sizeof date, "%Y-%m-%dT%H:%M:%S", &parts);
-    std::snprintf(text, sizeof text, "%s.%03dZ", date, int(duration_cast<milliseconds>(time.time_since_epoch()).count() % 1000));
+    std::snprintf(text, sizeof text, "%s.%03dZ", date,
+                  int(duration_cast<milliseconds>(time.time_since_epoch()).count() % 1000));
     return text;
 }
 
@@ -59,7 +60,8 @@ std::string newUuid() {
     unsigned char bytes[16];
     RAND_bytes(bytes, sizeof bytes);
     const std::string hex = hexOf(bytes, sizeof bytes);
-    return hex.substr(0, 8) + "-" + hex.substr(8, 4) + "-4" + hex.substr(13, 3) + "-a" + hex.substr(17, 3) + "-" + hex.substr(20);
+    return hex.substr(0, 8) + "-" + hex.substr(8, 4) + "-4" + hex.substr(13, 3) + "-a" + hex.substr(17, 3) + "-" +
+           hex.substr(20);
 }
 
 std::string lowered(std::string text) {
@@ -119,7 +121,8 @@ void World::on(const std::string& method, const std::string& path, Handler handl
     routes_.push_back({method, splitPath(path), std::move(handler), caller});
 }
 
-std::optional<Json> World::answer(const std::string& method, const std::string& path, const std::string& access, Call call) {
+std::optional<Json> World::answer(const std::string& method, const std::string& path, const std::string& access,
+                                  Call call) {
     const std::vector<std::string> parts = splitPath(path);
     const auto matches = [&](const Route& route) {
         if (route.method != method || route.path.size() != parts.size()) return false;

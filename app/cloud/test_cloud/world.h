@@ -52,7 +52,8 @@ public:
     enum class Caller { signedIn, anyone };
 
     /// None for a path that no route answers; `access` is the bearer token. Throws Refusal.
-    std::optional<Json> answer(const std::string& method, const std::string& path, const std::string& access, Call call);
+    std::optional<Json> answer(const std::string& method, const std::string& path, const std::string& access,
+                               Call call);
 
     // ---- Accounts ----
 

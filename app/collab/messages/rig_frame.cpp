@@ -162,7 +162,8 @@ QByteArray writeFrame(const LiveDriveRequest& drive, quint16 sequence, bool with
     out.put(parts);
     out.put(sequence);
     if (parts & head)
-        for (const double value : {drive.headDirection->x(), drive.headDirection->y(), drive.headRoll}) out.put(float(value));
+        for (const double value : {drive.headDirection->x(), drive.headDirection->y(), drive.headRoll})
+            out.put(float(value));
     if (parts & kernel) putKernel(out, *drive.kernelWeights);
     if (parts & expressions) out.putShares(drive.expressions);
     if (parts & parameters) out.putShares(drive.parameters);
@@ -212,7 +213,8 @@ std::optional<LiveDriveRequest> decodeRigFrame(QByteArrayView bytes) {
         in.takeList(in.take<quint16>(), [&] {
             const auto kind = in.take<quint8>();
             const QString clip = in.takeText();
-            if (kind < 2) drive.clips.push_back({.kind = kind == 0 ? ClipEventKind::play : ClipEventKind::stop, .clipId = clip});
+            if (kind < 2)
+                drive.clips.push_back({.kind = kind == 0 ? ClipEventKind::play : ClipEventKind::stop, .clipId = clip});
         });
     if (parts & gaze) drive.gaze = in.takePoint();
     if (!in.isSound()) return std::nullopt;

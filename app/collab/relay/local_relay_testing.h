@@ -18,13 +18,33 @@ public:
             free.bind(QHostAddress::LocalHost, 0);
             port = free.localPort();
         }
-        const QString program = QStandardPaths::findExecutable("turnserver", {"/usr/bin", "/usr/sbin", "/usr/local/bin"});
+        const QString program =
+            QStandardPaths::findExecutable("turnserver", {"/usr/bin", "/usr/sbin", "/usr/local/bin"});
         server_.setProcessChannelMode(QProcess::MergedChannels);
         server_.setStandardOutputFile(QProcess::nullDevice());
-        server_.start(program, {"-n", "--no-cli", "--no-tls", "--no-dtls", "--allow-loopback-peers", "--lt-cred-mech",
-                                "--listening-ip", "127.0.0.1", "--relay-ip", "127.0.0.1", "--listening-port", QString::number(port),
-                                "--realm", "quillo", "--user", "mira:secret", "-b", folder_.filePath("users"),
-                                "--pidfile", folder_.filePath("pid"), "--log-file", "stdout", "--simple-log"});
+        server_.start(program, {"-n",
+                                "--no-cli",
+                                "--no-tls",
+                                "--no-dtls",
+                                "--allow-loopback-peers",
+                                "--lt-cred-mech",
+                                "--listening-ip",
+                                "127.0.0.1",
+                                "--relay-ip",
+                                "127.0.0.1",
+                                "--listening-port",
+                                QString::number(port),
+                                "--realm",
+                                "quillo",
+                                "--user",
+                                "mira:secret",
+                                "-b",
+                                folder_.filePath("users"),
+                                "--pidfile",
+                                folder_.filePath("pid"),
+                                "--log-file",
+                                "stdout",
+                                "--simple-log"});
         isRunning = server_.waitForStarted();
     }
     ~LocalRelay() {

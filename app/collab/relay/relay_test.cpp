@@ -40,9 +40,11 @@ struct Side {
     qint64 clock = 0;
     std::vector<TurnClient::FromPeer> received;
     std::vector<TurnClient::Refused> refused;
-    TurnClient turn{{.username = "mira", .credential = password,
-                     .send = [this](const QByteArray& bytes) { socket.writeDatagram(bytes, QHostAddress::LocalHost, port); },
-                     .now = [this] { return clock; }}};
+    TurnClient turn{
+        {.username = "mira",
+         .credential = password,
+         .send = [this](const QByteArray& bytes) { socket.writeDatagram(bytes, QHostAddress::LocalHost, port); },
+         .now = [this] { return clock; }}};
 };
 
 TEST(TurnClient, MeetsAnotherByARealServer) {
@@ -81,7 +83,8 @@ TEST(TurnClient, MeetsAnotherByARealServer) {
 /// A server that answers as the test says.
 struct Script {
     StunMessage last() const { return *parseStunMessage(sent.back()); }
-    TurnClient::Event answer(quint16 type, std::vector<std::pair<StunAttribute, QByteArray>> attributes, QByteArray key = {}) {
+    TurnClient::Event answer(quint16 type, std::vector<std::pair<StunAttribute, QByteArray>> attributes,
+                             QByteArray key = {}) {
         StunMessage message;
         message.type = type;
         message.transactionId = last().transactionId;
@@ -90,8 +93,10 @@ struct Script {
     }
     TurnClient::Event refuse(int code, QByteArray nonce = {}) {
         const QByteArray error{"\0\0", 2};
-        std::vector<std::pair<StunAttribute, QByteArray>> attributes{{StunAttribute::errorCode, error + char(code / 100) + char(code % 100) + "No"}};
-        if (!nonce.isEmpty()) attributes.insert(attributes.end(), {{StunAttribute::realm, "quillo"}, {StunAttribute::nonce, nonce}});
+        std::vector<std::pair<StunAttribute, QByteArray>> attributes{
+            {StunAttribute::errorCode, error + char(code / 100) + char(code % 100) + "No"}};
+        if (!nonce.isEmpty())
+            attributes.insert(attributes.end(), {{StunAttribute::realm, "quillo"}, {StunAttribute::nonce, nonce}});
         return answer(last().type | 0x0110, attributes);
     }
     void allocate() {
@@ -102,13 +107,17 @@ struct Script {
         answer(0x0103, address.attributes, key);
     }
     int countOf(StunType type) const {
-        return int(std::ranges::count_if(sent, [&](const QByteArray& bytes) { return parseStunMessage(bytes)->type == quint16(type); }));
+        return int(std::ranges::count_if(
+            sent, [&](const QByteArray& bytes) { return parseStunMessage(bytes)->type == quint16(type); }));
     }
 
     const QByteArray key = QCryptographicHash::hash("mira:quillo:secret", QCryptographicHash::Md5);
     std::vector<QByteArray> sent;
     qint64 clock = 0;
-    TurnClient turn{{.username = "mira", .credential = "secret", .send = [this](const QByteArray& bytes) { sent.push_back(bytes); }, .now = [this] { return clock; }}};
+    TurnClient turn{{.username = "mira",
+                     .credential = "secret",
+                     .send = [this](const QByteArray& bytes) { sent.push_back(bytes); },
+                     .now = [this] { return clock; }}};
 };
 
 TEST(TurnClient, IgnoresAnswersOfOthersAndTakesNewWords) {

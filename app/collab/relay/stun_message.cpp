@@ -63,7 +63,8 @@ bool visitAttributes(const QByteArray& datagram, Visit visit) {
 }
 
 bool isStun(const QByteArray& datagram) {
-    return datagram.size() >= kHeader && quint8(datagram[0]) < 0x40 && readNumber<quint32>(datagram, 4) == kMagicCookie &&
+    return datagram.size() >= kHeader && quint8(datagram[0]) < 0x40 &&
+           readNumber<quint32>(datagram, 4) == kMagicCookie &&
            kHeader + readNumber<quint16>(datagram, 2) <= datagram.size();
 }
 
@@ -97,7 +98,8 @@ std::optional<Endpoint> StunMessage::address(StunAttribute name) const {
 }
 
 QByteArray encodeStunMessage(const StunMessage& message, const QByteArray& key) {
-    QByteArray bytes = bigEndian(message.type) + bigEndian(quint16(0)) + bigEndian(kMagicCookie) + message.transactionId;
+    QByteArray bytes =
+        bigEndian(message.type) + bigEndian(quint16(0)) + bigEndian(kMagicCookie) + message.transactionId;
     for (const auto& [name, value] : message.attributes) appendAttribute(bytes, name, value);
     if (!key.isEmpty()) {
         setLength(bytes, bytes.size() - kHeader + kIntegrity);
@@ -113,7 +115,9 @@ std::optional<StunMessage> parseStunMessage(const QByteArray& datagram) {
     StunMessage message;
     message.type = readNumber<quint16>(datagram, 0);
     message.transactionId = datagram.mid(8, 12);
-    const auto take = [&](StunAttribute name, qsizetype at, qsizetype size) { message.add(name, datagram.mid(at, size)); };
+    const auto take = [&](StunAttribute name, qsizetype at, qsizetype size) {
+        message.add(name, datagram.mid(at, size));
+    };
     if (!visitAttributes(datagram, take)) return std::nullopt;
     return message;
 }

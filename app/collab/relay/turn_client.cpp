@@ -56,7 +56,8 @@ QByteArray TurnClient::signedBytes(StunMessage message) const {
 void TurnClient::request(StunMessage message, int renewals) {
     const QByteArray bytes = signedBytes(message);
     const QByteArray transaction = message.transactionId;
-    pending_[transaction] = {.message = std::move(message), .bytes = bytes, .sentAt = with_.now(), .renewals = renewals};
+    pending_[transaction] = {
+        .message = std::move(message), .bytes = bytes, .sentAt = with_.now(), .renewals = renewals};
     with_.send(bytes);
 }
 

@@ -22,7 +22,9 @@ namespace {
 
 using namespace std::chrono_literals;
 
-bool isLive(const CollabInviteOut& invite) { return invite.status == QLatin1String("pending") || invite.status == QLatin1String("accepted"); }
+bool isLive(const CollabInviteOut& invite) {
+    return invite.status == QLatin1String("pending") || invite.status == QLatin1String("accepted");
+}
 
 bool isAccepted(const CollabInviteOut& invite) { return invite.status == QLatin1String("accepted"); }
 
@@ -61,7 +63,8 @@ Task<> endInvite(QilApiClient* api, QString id, std::shared_ptr<int> left) {
 
 QString localNetworkAddress() {
     for (const QHostAddress& address : QNetworkInterface::allAddresses())
-        if (address.protocol() == QAbstractSocket::IPv4Protocol && !address.isLoopback() && !address.isLinkLocal()) return address.toString();
+        if (address.protocol() == QAbstractSocket::IPv4Protocol && !address.isLoopback() && !address.isLinkLocal())
+            return address.toString();
     return {};
 }
 
@@ -86,7 +89,9 @@ void CollabSessionService::attach() {
 
 /// The event stream can outlive a break that something else met: what is missing is asked for again soon.
 void CollabSessionService::schedulePoll() {
-    const bool isComplete = refreshError_.isEmpty() && std::ranges::all_of(models_, [](const auto& entry) { return entry.second.failure.isEmpty(); });
+    const bool isComplete = refreshError_.isEmpty() && std::ranges::all_of(models_, [](const auto& entry) {
+                                return entry.second.failure.isEmpty();
+                            });
     const std::chrono::milliseconds period = with_.cloud.events().isConnected() && isComplete ? 60s : 5s;
     if (std::exchange(pollPeriod_, period) != period) poll_.start(period);
 }
@@ -181,7 +186,9 @@ Task<bool> CollabSessionService::accept(CollabInviteOut invite) {
     return runAction([this, invite] { return doAccept(invite); });
 }
 Task<bool> CollabSessionService::decline(QString id) {
-    return runAction([this, id] { return doChange("POST", apiPath("/collab/invites/{}/decline", id), collabMessages().couldNotDecline()); });
+    return runAction([this, id] {
+        return doChange("POST", apiPath("/collab/invites/{}/decline", id), collabMessages().couldNotDecline());
+    });
 }
 Task<bool> CollabSessionService::end(QString id) {
     return runAction([this, id] { return doEnd(id); });
@@ -193,7 +200,9 @@ Task<bool> CollabSessionService::makeCohost(CollabInviteOut invite) {
     return runAction([this, invite] { return doMakeCohost(invite); });
 }
 Task<bool> CollabSessionService::dropCohost(QString id) {
-    return runAction([this, id] { return doChange("DELETE", apiPath("/collab/invites/{}/cohost", id), collabMessages().couldNotChangeTheCoHost()); });
+    return runAction([this, id] {
+        return doChange("DELETE", apiPath("/collab/invites/{}/cohost", id), collabMessages().couldNotChangeTheCoHost());
+    });
 }
 
 Task<Json> CollabSessionService::change(QByteArray method, QString path, Json body, QString failure) {
@@ -220,7 +229,8 @@ Task<> CollabSessionService::doInvite(QString handle) {
         if (!with_.link.startHost()) throw CollabError(with_.link.statusText());
     }
     const CollabInviteIn wish{.handle = handle, .hostAddress = address, .hostPort = with_.link.localPort()};
-    const Json answer = co_await change("POST", QStringLiteral("/collab/invites"), writeApiRecord(wish), collabMessages().inviteFailed());
+    const Json answer = co_await change("POST", QStringLiteral("/collab/invites"), writeApiRecord(wish),
+                                        collabMessages().inviteFailed());
     const std::optional<CollabInviteOut> created = readApiRecord<CollabInviteOut>(answer);
     if (!created || !isUuid(created->id)) throw CollabError(collabMessages().inviteFailed());
     hosting_.insert(created->id);
@@ -234,7 +244,8 @@ Task<> CollabSessionService::doAccept(CollabInviteOut invite) {
     const CollabStagePort::Lent lent = co_await with_.stage.lend(invite.host.handle);
     co_await endRunning();
     const CollabAcceptIn loan{lent.delivery, lent.props};
-    co_await change("POST", apiPath("/collab/invites/{}/accept", invite.id), writeApiRecord(loan), collabMessages().couldNotAcceptTheInvite());
+    co_await change("POST", apiPath("/collab/invites/{}/accept", invite.id), writeApiRecord(loan),
+                    collabMessages().couldNotAcceptTheInvite());
     co_await fetchInvites();
     co_await join(invite, lent.frames);
 }
@@ -242,7 +253,8 @@ Task<> CollabSessionService::doAccept(CollabInviteOut invite) {
 Task<> CollabSessionService::join(CollabInviteOut invite, RigFrameSource frames) {
     if (const CollabInviteOut* fresh = findInvite(invite.id)) invite = *fresh;
     joined_ = invite.id;
-    const CollabService::Guest guest{.frames = std::move(frames), .invite = invite.id, .name = at(with_.cloud.account().handle())};
+    const CollabService::Guest guest{
+        .frames = std::move(frames), .invite = invite.id, .name = at(with_.cloud.account().handle())};
     bool isJoined = false;
     if (const std::optional<RelayAccess> relay = relayOf(invite)) {
         const CollabCandidatesOut host = invite.peerCandidates.value_or(CollabCandidatesOut{});
@@ -272,7 +284,8 @@ Task<> CollabSessionService::doLendAgain(CollabInviteOut invite) {
     const bool isFree = hosting_.empty();
     if (isFree && joined_ != invite.id) co_await endRunning();
     const CollabAcceptIn loan{lent.delivery, lent.props};
-    co_await change("POST", apiPath("/collab/invites/{}/lend", invite.id), writeApiRecord(loan), collabMessages().couldNotLendAgain());
+    co_await change("POST", apiPath("/collab/invites/{}/lend", invite.id), writeApiRecord(loan),
+                    collabMessages().couldNotLendAgain());
     // A studio that lost its host, or was started again, finds back by lending again.
     if (with_.link.guestInvite() == invite.id) with_.link.setGuestFrames(lent.frames);
     else if (isFree) co_await join(invite, lent.frames);
@@ -281,7 +294,8 @@ Task<> CollabSessionService::doLendAgain(CollabInviteOut invite) {
 Task<> CollabSessionService::doMakeCohost(CollabInviteOut invite) {
     const CollabStagePort::Lent lent = co_await with_.stage.lend(invite.guest.handle);
     const CollabAcceptIn loan{lent.delivery, lent.props};
-    co_await change("POST", apiPath("/collab/invites/{}/cohost", invite.id), writeApiRecord(loan), collabMessages().couldNotMakeACoHost());
+    co_await change("POST", apiPath("/collab/invites/{}/cohost", invite.id), writeApiRecord(loan),
+                    collabMessages().couldNotMakeACoHost());
     with_.link.setHostFrames(lent.frames);
 }
 
@@ -330,7 +344,8 @@ Task<> CollabSessionService::refreshInvites() {
         try {
             const bool isFresh = co_await fetchInvites();
             if (isFresh) {
-                if (error_ == accountMessages().cantReachQuilloCheckYourConnectionAnd()) error_.clear();  // no longer so
+                if (error_ == accountMessages().cantReachQuilloCheckYourConnectionAnd())
+                    error_.clear();  // no longer so
                 announce();
                 try {
                     co_await endLostSessions();
@@ -359,7 +374,8 @@ Task<bool> CollabSessionService::fetchInvites() {
     std::optional<Json> answer;
     do {
         asked = changes_;
-        answer = co_await with_.cloud.runTask(with_.cloud.api().get(QStringLiteral("/collab/invites")), CloudCall::silent);
+        answer =
+            co_await with_.cloud.runTask(with_.cloud.api().get(QStringLiteral("/collab/invites")), CloudCall::silent);
         if (!alive) throw SignInEndedError();
     } while (answer && asked != changes_);
     refreshError_.clear();
@@ -382,7 +398,8 @@ void CollabSessionService::announce() {
     for (const CollabInviteOut& invite : incoming()) {
         if (isAccepted(invite)) continue;
         waiting.insert(invite.id);
-        if (!announced_.contains(invite.id) && with_.tell) with_.tell(collabMessages().handleInvitesYouToTheirStageOpen(invite.host.handle));
+        if (!announced_.contains(invite.id) && with_.tell)
+            with_.tell(collabMessages().handleInvitesYouToTheirStageOpen(invite.host.handle));
     }
     announced_ = std::move(waiting);
 }
@@ -431,7 +448,8 @@ Task<> CollabSessionService::reconcile() {
     for (const CollabPeer& peer : with_.link.peers()) known.insert(peer.invite);
     if (!joined_.isEmpty()) known.insert(joined_);
     if (const CollabInviteOut* invite = findInvite(joined_); !joined_.isEmpty() && !(invite && isAccepted(*invite))) {
-        if (!isBusy_ && with_.link.guestInvite() == joined_) with_.link.endAsGuest();  // its goodbye may still be on its way
+        if (!isBusy_ && with_.link.guestInvite() == joined_)
+            with_.link.endAsGuest();  // its goodbye may still be on its way
         leave(QString(joined_));
     }
     for (const QString& id : known)
@@ -442,7 +460,9 @@ Task<> CollabSessionService::reconcile() {
     std::set<QString> cohosts;
     for (const CollabInviteOut& invite : hosted) {
         if (!isAccepted(invite)) continue;
-        if (invite.deliveryId) syncModels(invite.id, at(invite.guest.handle), deliveriesOf(*invite.deliveryId, invite.propDeliveryIds), false);
+        if (invite.deliveryId)
+            syncModels(invite.id, at(invite.guest.handle), deliveriesOf(*invite.deliveryId, invite.propDeliveryIds),
+                       false);
         if (invite.isCohost) cohosts.insert(invite.id);
     }
     if (cohosts.empty()) with_.link.setHostFrames({});
@@ -451,8 +471,10 @@ Task<> CollabSessionService::reconcile() {
     syncHostsStage();
 
     const WeakGuard alive = guard_.watch();
-    std::vector<CollabInviteOut> reachable = with_.link.role() == CollabRole::host ? hosted : std::vector<CollabInviteOut>();
-    if (const CollabInviteOut* invite = findInvite(joined_); invite && with_.link.guestInvite() == joined_) reachable.push_back(*invite);
+    std::vector<CollabInviteOut> reachable =
+        with_.link.role() == CollabRole::host ? hosted : std::vector<CollabInviteOut>();
+    if (const CollabInviteOut* invite = findInvite(joined_); invite && with_.link.guestInvite() == joined_)
+        reachable.push_back(*invite);
     for (const CollabInviteOut& invite : reachable) {
         co_await openRelayLink(invite);
         if (!alive) co_return;
@@ -467,7 +489,8 @@ Task<> CollabSessionService::openRelayLink(CollabInviteOut invite) {
     const bool isOpen = co_await with_.link.openRelay(*relay);
     if (!alive || !isOpen) co_return;
     linked_.insert(invite.id);
-    if (invite.peerCandidates) with_.link.updateLink(relay->link, invite.peerCandidates->reflexive, invite.peerCandidates->relayed);
+    if (invite.peerCandidates)
+        with_.link.updateLink(relay->link, invite.peerCandidates->reflexive, invite.peerCandidates->relayed);
 }
 
 /// `again`: also those that could not be posted before.
@@ -518,10 +541,12 @@ void CollabSessionService::syncHostsStage() {
         if (models.isOnHostsStage && !wanted.contains(key)) gone.push_back(key);
     for (const QString& key : gone) dropModels(key);
     for (const auto& [key, model] : wanted)
-        syncModels(key, at(model.sourceHandle.value_or(host)), deliveriesOf(model.deliveryId, model.propDeliveryIds), true);
+        syncModels(key, at(model.sourceHandle.value_or(host)), deliveriesOf(model.deliveryId, model.propDeliveryIds),
+                   true);
 }
 
-void CollabSessionService::syncModels(const QString& key, const QString& label, std::vector<QString> deliveries, bool isOnHostsStage) {
+void CollabSessionService::syncModels(const QString& key, const QString& label, std::vector<QString> deliveries,
+                                      bool isOnHostsStage) {
     const auto found = models_.find(key);
     const bool isSame = found != models_.end() && found->second.deliveries == deliveries;
     if (isSame && (found->second.failure.isEmpty() || !found->second.retry.hasExpired())) return driveModels(key);

@@ -13,8 +13,8 @@ namespace quillo {
 /// The first IPv4 address by which others on the network reach this machine; empty without one.
 QString localNetworkAddress();
 
-/// Runs live sessions by the cloud's invites: who is asked, who takes part, whose rigs stand on which stage. Actions give
-/// false when they failed; errorText() tells why until the next one begins. Listeners hear of every change.
+/// Runs live sessions by the cloud's invites: who is asked, who takes part, whose rigs stand on which stage. Actions
+/// give false when they failed; errorText() tells why until the next one begins. Listeners hear of every change.
 class CollabSessionService final : public ChangeNotifier {
 public:
     struct Inputs {

@@ -17,7 +17,9 @@ std::set<QString> HostedInvites::of(const QString& host) const {
     return invites;
 }
 
-void HostedInvites::add(const QString& invite, const QString& host) { table_.upsertPreferenceRow(kPrefix + invite, Json(host.toLower())); }
+void HostedInvites::add(const QString& invite, const QString& host) {
+    table_.upsertPreferenceRow(kPrefix + invite, Json(host.toLower()));
+}
 
 void HostedInvites::remove(const QString& invite) { table_.deletePreferenceRows({kPrefix + invite}); }
 

@@ -23,7 +23,8 @@ public:
     explicit PlainStage(QilCloudService& cloud) : cloud_(cloud) {}
 
     Task<Lent> lend(QString recipient) override {
-        const QilCloudService::Delivery delivery{.runtime = "a rig", .recipientHandle = recipient, .title = "Rig", .kind = "collab"};
+        const QilCloudService::Delivery delivery{
+            .runtime = "a rig", .recipientHandle = recipient, .title = "Rig", .kind = "collab"};
         const auto sent = co_await cloud_.sendDelivery(delivery);
         if (!sent) throw CollabError(cloud_.lastError());
         co_return Lent{.delivery = sent->id, .frames = liveState()};
@@ -41,7 +42,9 @@ public:
         co_return qint64(last_);
     }
     void remove(qint64 item) override { items.erase(item); }
-    void drive(qint64 item, const LiveDriveRequest& request) override { moved[items[item]] = request.parameters.valueOr("smile", 0); }
+    void drive(qint64 item, const LiveDriveRequest& request) override {
+        moved[items[item]] = request.parameters.valueOr("smile", 0);
+    }
 
     double smile = 0;
     std::map<qint64, QString> items;
@@ -157,13 +160,16 @@ TEST_F(SessionTest, WhoChangesOverLeavesTheSessionBefore) {
     EXPECT_TRUE(valueOf(other.session.invite("leon")));
     EXPECT_TRUE(waitUntil([&] { return guest.session.incoming().size() == 2; }));
     const std::vector<CollabInviteOut> invites = guest.session.incoming();
-    const auto next = std::ranges::find(invites, "ada", [](const CollabInviteOut& invite) { return invite.host.handle; });
+    const auto next =
+        std::ranges::find(invites, "ada", [](const CollabInviteOut& invite) { return invite.host.handle; });
 
-    service.inject({.path = "/collab/invites/" + guest.session.joined().toStdString() + "/end", .method = "POST", .status = 503});
+    service.inject(
+        {.path = "/collab/invites/" + guest.session.joined().toStdString() + "/end", .method = "POST", .status = 503});
     EXPECT_FALSE(valueOf(guest.session.accept(*next)));
     EXPECT_EQ(guest.link.role(), CollabRole::guest);  // the first session goes on
     EXPECT_TRUE(valueOf(guest.session.accept(*next))) << guest.session.errorText().toStdString();
-    EXPECT_TRUE(waitUntil([&] { return host.stage.items.empty() && host.link.peers().empty() && other.stage.moved.contains("@leon"); }));
+    EXPECT_TRUE(waitUntil(
+        [&] { return host.stage.items.empty() && host.link.peers().empty() && other.stage.moved.contains("@leon"); }));
 
     EXPECT_TRUE(valueOf(guest.session.invite("mira")));
     EXPECT_TRUE(waitUntil([&] { return other.stage.items.empty(); }));
@@ -180,7 +186,8 @@ TEST_F(SessionTest, LendingAgainFindsBackFromWhereverTheStudioIs) {
     meet();
     guest.link.reset();  // crashed, and started again
     CollabService link{0};
-    CollabSessionService restarted{{.cloud = guest.user.cloud, .link = link, .stage = guest.stage, .database = guest.database}};
+    CollabSessionService restarted{
+        {.cloud = guest.user.cloud, .link = link, .stage = guest.stage, .database = guest.database}};
     restarted.attach();
     ASSERT_TRUE(waitUntil([&] { return restarted.incoming().size() == 1; }));
     const CollabInviteOut first = restarted.incoming().front();
@@ -189,7 +196,8 @@ TEST_F(SessionTest, LendingAgainFindsBackFromWhereverTheStudioIs) {
     EXPECT_TRUE(valueOf(other.session.invite("leon")));
     ASSERT_TRUE(waitUntil([&] { return restarted.incoming().size() == 2; }));
     const std::vector<CollabInviteOut> invites = restarted.incoming();
-    EXPECT_TRUE(valueOf(restarted.accept(*std::ranges::find_if(invites, [&](const auto& invite) { return invite.id != first.id; }))));
+    EXPECT_TRUE(valueOf(
+        restarted.accept(*std::ranges::find_if(invites, [&](const auto& invite) { return invite.id != first.id; }))));
     EXPECT_TRUE(waitUntil([&] { return !other.stage.items.empty(); }));
     EXPECT_TRUE(valueOf(restarted.lendAgain(first)));
     EXPECT_TRUE(waitUntil([&] { return other.stage.items.empty() && link.isWelcomed(); }));
@@ -206,7 +214,8 @@ TEST_F(SessionTest, ACrashedHostEndsItsSessionsAtTheNextStart) {
     asked.invitation();
     host.link.reset();  // says nothing to guests
     CollabService link{0};
-    CollabSessionService restarted{{.cloud = host.user.cloud, .link = link, .stage = host.stage, .database = host.database}};
+    CollabSessionService restarted{
+        {.cloud = host.user.cloud, .link = link, .stage = host.stage, .database = host.database}};
     restarted.attach();
     EXPECT_TRUE(waitUntil([&] { return guest.link.role() == CollabRole::idle && restarted.errorText() != ""; }));
     EXPECT_EQ(guest.link.statusText(), "Host ended the session");

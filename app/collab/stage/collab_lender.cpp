@@ -28,7 +28,8 @@ struct LoadedRuntime {
 
 LoadedRuntime loadRuntime(const EngineBindings& engine, const QByteArray& file) {
     const auto* const bytes = reinterpret_cast<const std::uint8_t*>(file.constData());
-    CoreModelPtr model(engine.Core_LoadLiveModel(bytes, std::uint64_t(file.size()), nullptr, nullptr), {engine.Core_Unload.pointer()});
+    CoreModelPtr model(engine.Core_LoadLiveModel(bytes, std::uint64_t(file.size()), nullptr, nullptr),
+                       {engine.Core_Unload.pointer()});
     const QString error = model ? QString() : engineText(engine.Core_LastError(nullptr));
     return {std::move(model), error};
 }
@@ -113,7 +114,8 @@ Task<qint64> CollabLender::show(QByteArray runtime, QString name) {
     if (!alive) throw CollabError(QString());
     if (!loaded.model) throw CollabError(loaded.error);
     with_.stage.addCurrentDocument();
-    auto item = std::make_unique<StageRuntimeItem>(std::make_unique<LiveModelSession>(with_.core, std::move(loaded.model)));
+    auto item =
+        std::make_unique<StageRuntimeItem>(std::make_unique<LiveModelSession>(with_.core, std::move(loaded.model)));
     const FittedContent fitted = fitCentered(with_.stage.size(), item->documentSize());
     item->name = name;
     item->position = fitted.offset;

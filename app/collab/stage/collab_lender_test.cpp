@@ -36,13 +36,21 @@ TEST(CollabLender, ShowsAndMovesWhatOthersLent) {
     test_cloud::TestCloud service;
     SignedInStudio mira(service, "mira");
     NoDocuments documents;
-    StageScene stage({.documents = [] { return std::vector<StageDocument>(); }, .current = []() -> EditorSession* { return nullptr; }, .isVisible = [] { return true; }});
+    StageScene stage({.documents = [] { return std::vector<StageDocument>(); },
+                      .current = []() -> EditorSession* { return nullptr; },
+                      .isVisible = [] { return true; }});
     const EngineWorkerService workers(builtEngine().library.path());
     BackgroundTaskTracker tasks;
-    CollabLender lender({.cloud = mira.cloud, .documents = documents, .stage = stage, .tasks = tasks, .core = builtEngine().core, .workers = workers});
+    CollabLender lender({.cloud = mira.cloud,
+                         .documents = documents,
+                         .stage = stage,
+                         .tasks = tasks,
+                         .core = builtEngine().core,
+                         .workers = workers});
 
     const std::vector<std::uint8_t> file = Vantor::Core::modelFile(Vantor::Core::sampleRig());
-    const qint64 id = valueOf(lender.show(QByteArray(reinterpret_cast<const char*>(file.data()), qsizetype(file.size())), "@leon"));
+    const qint64 id =
+        valueOf(lender.show(QByteArray(reinterpret_cast<const char*>(file.data()), qsizetype(file.size())), "@leon"));
     ASSERT_THAT(stage.items(), SizeIs(1));
     EXPECT_EQ(stage.selected(), stage.item(id));
     EXPECT_EQ(stage.item(id)->name, "@leon");
@@ -57,7 +65,8 @@ TEST(CollabLender, ShowsAndMovesWhatOthersLent) {
     EXPECT_THAT(stage.items(), SizeIs(0));
     lender.drive(id, {.headDirection = QPointF(0, 0)});
     EXPECT_NE(endOf(lender.show("no model", "@leon")).failure, "");
-    EXPECT_THAT(endOf(lender.lend("leon")).failure.toStdString(), HasSubstr("Open the project you want to bring first."));
+    EXPECT_THAT(endOf(lender.lend("leon")).failure.toStdString(),
+                HasSubstr("Open the project you want to bring first."));
 }
 
 }  // namespace

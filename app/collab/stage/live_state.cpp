@@ -17,7 +17,8 @@ namespace {
 /// One rig, and the clips that started or stopped since the last snapshot.
 struct BroughtRig {
     explicit BroughtRig(EditorSession& of) : session(of), alive(of.watch()) {
-        starts = of.context().document.part<PlayingClips>().requested.listen([this](const ClipRequest& clip) { clips.push_back(clip); });
+        starts = of.context().document.part<PlayingClips>().requested.listen(
+            [this](const ClipRequest& clip) { clips.push_back(clip); });
     }
 
     bool isLive() const { return alive && session.context().part<LiveRig>().model(); }
@@ -48,7 +49,8 @@ RigFrameSource liveStateOf(const CollabPick& pick, std::function<EditorSession*(
         if (!performing && !hasMain) return std::nullopt;
         LiveDriveRequest drive;
         if (performing) {
-            const LiveDriveRequest face = liveDriveFromFrame(*performing->context().part<MocapController>().currentFrame());
+            const LiveDriveRequest face =
+                liveDriveFromFrame(*performing->context().part<MocapController>().currentFrame());
             drive.headDirection = face.headDirection;
             drive.headRoll = face.headRoll;
             drive.gaze = face.gaze;

@@ -42,7 +42,9 @@ Task<QHostAddress> lookUpHost(QString name) {
 
 CollabService::CollabService(quint16 hostPort)
     : now([] {
-          return qint64(std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now().time_since_epoch()).count());
+          return qint64(
+              std::chrono::duration_cast<std::chrono::microseconds>(std::chrono::steady_clock::now().time_since_epoch())
+                  .count());
       }),
       hostPort_(hostPort),
       helloTimer_("CollabService: hello", [this] { sayHello(); }),
@@ -81,7 +83,8 @@ bool CollabService::bindSocket(quint16 port, QString& error) {
         error = socket->errorString();
         return false;
     }
-    QObject::connect(socket.get(), &QUdpSocket::readyRead, socket.get(), guarded("CollabService", [this] { readDatagrams(); }));
+    QObject::connect(socket.get(), &QUdpSocket::readyRead, socket.get(),
+                     guarded("CollabService", [this] { readDatagrams(); }));
     socket_ = std::move(socket);
     return true;
 }
@@ -91,7 +94,9 @@ bool CollabService::bindGuestSocket() {
     return bindSocket(0, error) || fail(collabMessages().joinFailedError(error));
 }
 
-bool CollabService::canHost() const { return QUdpSocket().bind(QHostAddress::AnyIPv4, hostPort_, QAbstractSocket::DontShareAddress); }
+bool CollabService::canHost() const {
+    return QUdpSocket().bind(QHostAddress::AnyIPv4, hostPort_, QAbstractSocket::DontShareAddress);
+}
 
 bool CollabService::startHost() {
     reset();
@@ -202,7 +207,9 @@ void CollabService::onTurnEvent(const TurnClient::Event& event) {
             return (data->channel && each.channel == data->channel) || (data->peer && each.relayed == data->peer);
         });
         const QByteArray& frame = data->data;
-        if (link == links_.end() || frame.size() < 18 || !frame.startsWith(kRelayFrameByte) || frame.mid(1, 16) != link->id) return;
+        if (link == links_.end() || frame.size() < 18 || !frame.startsWith(kRelayFrameByte) ||
+            frame.mid(1, 16) != link->id)
+            return;
         dispatch(frame.mid(17), addressOf(*link));
     } else if (std::holds_alternative<TurnClient::Allocated>(event)) {
         status_.clear();  // of a refusal before
@@ -345,7 +352,9 @@ bool CollabService::isAlive(const RelayLink& link) const {
     return link.reflexive && link.lastHeard && now() - *link.lastHeard < kAliveFor;
 }
 
-PeerAddress CollabService::addressOf(const RelayLink& link) const { return {turnServer_.value_or(Endpoint{}), link.id}; }
+PeerAddress CollabService::addressOf(const RelayLink& link) const {
+    return {turnServer_.value_or(Endpoint{}), link.id};
+}
 
 std::optional<Endpoint> CollabService::relayedAddress() const { return turn_ ? turn_->relayed() : std::nullopt; }
 
@@ -455,7 +464,8 @@ void CollabService::onGuestFrame(const QByteArray& frame, const PeerAddress& fro
 
     const QString invite = peer->invite;
     if (!cohosts_.empty() && isUuid(invite)) sendToCohosts(uuidBytes(invite), frame, invite);
-    if (const auto handler = guestHandlers_.find(invite); handler != guestHandlers_.end()) RigFrameHandler(handler->second)(*drive);
+    if (const auto handler = guestHandlers_.find(invite); handler != guestHandlers_.end())
+        RigFrameHandler(handler->second)(*drive);
 }
 
 void CollabService::onForwardedFrame(const QByteArray& bytes) {
@@ -516,7 +526,8 @@ void CollabService::sayHello() {
 void CollabService::sendFrame() {
     if (role_ == CollabRole::host) {
         if (cohosts_.empty() || !hostFrames_ || peers_.empty()) return;
-        if (const auto drive = RigFrameSource(hostFrames_)()) sendToCohosts(hostLinkId(), encodeRigFrame(*drive, ++sequence_), {});
+        if (const auto drive = RigFrameSource(hostFrames_)())
+            sendToCohosts(hostLinkId(), encodeRigFrame(*drive, ++sequence_), {});
         return;
     }
     if (!isWelcomed_) return;
@@ -536,7 +547,8 @@ void CollabService::ping() {
 
 void CollabService::checkSilence() {
     constexpr qint64 kLongest = 10'000'000;
-    if (std::erase_if(peers_, [&](const CollabPeer& peer) { return now() - peer.lastHeard > kLongest; }) > 0) notifyListeners();
+    if (std::erase_if(peers_, [&](const CollabPeer& peer) { return now() - peer.lastHeard > kLongest; }) > 0)
+        notifyListeners();
     if (isWelcomed_ && now() - *hostHeard_ > kLongest) giveUp(collabMessages().lostConnectionToHost());
 }
 

@@ -22,7 +22,9 @@ double processorSeconds() {
 /// A trained rig with forty parameters.
 std::optional<LiveDriveRequest> liveState() {
     LiveDriveRequest drive{.headDirection = QPointF(0.1, 0.2), .gaze = QPointF(0, 0)};
-    drive.kernelWeights = {.schemaId = "face", .features = std::vector<float>(52), .regionWeights = std::vector(12, std::vector<float>(60))};
+    drive.kernelWeights = {.schemaId = "face",
+                           .features = std::vector<float>(52),
+                           .regionWeights = std::vector(12, std::vector<float>(60))};
     for (int i = 0; i < 40; ++i) drive.parameters.set(QString::number(i), 0.5);
     return drive;
 }
@@ -32,18 +34,21 @@ void SessionOfFour(benchmark::State& state) {
     int argc = 0;
     QCoreApplication app(argc, nullptr);
     CollabService host(0), guests[3] = {CollabService(0), CollabService(0), CollabService(0)};
-    const QString invites[3] = {"00112233-4455-6677-8899-aabbccddeef0", "00112233-4455-6677-8899-aabbccddeef1", "00112233-4455-6677-8899-aabbccddeef2"};
+    const QString invites[3] = {"00112233-4455-6677-8899-aabbccddeef0", "00112233-4455-6677-8899-aabbccddeef1",
+                                "00112233-4455-6677-8899-aabbccddeef2"};
     host.startHost();
     host.setAllowedInvites({std::begin(invites), std::end(invites)});
     host.setCohostInvites({invites[0]});
     host.setHostFrames(liveState);
     for (int i = 0; i < 3; ++i) {
         host.setGuestHandler(invites[i], [](const LiveDriveRequest&) {});
-        QCoro::waitFor(guests[i].joinDirect("127.0.0.1", host.localPort(), {.frames = liveState, .invite = invites[i]}));
+        QCoro::waitFor(
+            guests[i].joinDirect("127.0.0.1", host.localPort(), {.frames = liveState, .invite = invites[i]}));
     }
     for (auto _ : state) {
         const double before = processorSeconds();
-        for (const QDeadlineTimer end(3000); !end.hasExpired();) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        for (const QDeadlineTimer end(3000); !end.hasExpired();)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         state.counters["percent of a core"] = (processorSeconds() - before) / 3 * 100;
     }
     state.counters["frames"] = double(host.peers().at(0).frames);

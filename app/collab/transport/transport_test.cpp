@@ -37,10 +37,12 @@ protected:
     TransportTest() {
         EXPECT_TRUE(host.startHost());
         host.setAllowedInvites({kInvite, kOther});
-        host.setGuestHandler(kInvite, [this](const LiveDriveRequest& drive) { heard = drive.parameters.valueOr("smile", 0); });
+        host.setGuestHandler(kInvite,
+                             [this](const LiveDriveRequest& drive) { heard = drive.parameters.valueOr("smile", 0); });
     }
     bool join(CollabService& guest, const QString& invite, double smile) {
-        return QCoro::waitFor(guest.joinDirect("127.0.0.1", host.localPort(), {.frames = smiling(smile), .invite = invite, .name = " mira "}));
+        return QCoro::waitFor(guest.joinDirect("127.0.0.1", host.localPort(),
+                                               {.frames = smiling(smile), .invite = invite, .name = " mira "}));
     }
 
     CollabService host{0};
@@ -58,8 +60,10 @@ TEST_F(TransportTest, GuestsMoveTheHostsStageAndCohostsSeeAll) {
     CollabService cohost(0);
     ASSERT_TRUE(join(cohost, kOther, 0));
     double ofGuest = 0, ofHost = 0, ofItself = -1;
-    cohost.setSourceHandler("00112233445566778899aabbccddeeff", [&](const LiveDriveRequest& drive) { ofGuest = drive.parameters.valueOr("smile", 0); });
-    cohost.setSourceHandler(QString(32, '0'), [&](const LiveDriveRequest& drive) { ofHost = drive.parameters.valueOr("smile", 0); });
+    cohost.setSourceHandler("00112233445566778899aabbccddeeff",
+                            [&](const LiveDriveRequest& drive) { ofGuest = drive.parameters.valueOr("smile", 0); });
+    cohost.setSourceHandler(QString(32, '0'),
+                            [&](const LiveDriveRequest& drive) { ofHost = drive.parameters.valueOr("smile", 0); });
     cohost.setSourceHandler("ffeeddcc445566778899aabbccddeeff", [&](const LiveDriveRequest&) { ofItself = 1; });
     host.setHostFrames(smiling(1));
     host.setCohostInvites({kOther});
@@ -79,7 +83,9 @@ TEST_F(TransportTest, ListensOnlyToThoseItKnows) {
     ASSERT_TRUE(until([&] { return guest.isWelcomed(); }));
     QUdpSocket stranger;
     stranger.bind(QHostAddress::LocalHost, 0);
-    const auto say = [&](const QByteArray& bytes, quint16 port) { stranger.writeDatagram(bytes, QHostAddress::LocalHost, port); };
+    const auto say = [&](const QByteArray& bytes, quint16 port) {
+        stranger.writeDatagram(bytes, QHostAddress::LocalHost, port);
+    };
     say(R"({"vt": "bye"})", guest.localPort());
     for (const char* bytes : {R"({"vt": "hello", "invite": "unknown"})", R"({"vt": "hello"})", R"({"vt": 1})", "[]", "{", "\xff", "\xc0", "\xc1", "\xc2"})
         say(bytes, host.localPort());
@@ -125,7 +131,8 @@ private:
 
 TEST_F(TransportTest, MeetsOverAPoorLine) {
     PoorLine line(host.localPort());
-    ASSERT_TRUE(QCoro::waitFor(guest.joinDirect("127.0.0.1", line.port(), {.frames = smiling(1), .invite = kInvite, .name = "mira"})));
+    ASSERT_TRUE(QCoro::waitFor(
+        guest.joinDirect("127.0.0.1", line.port(), {.frames = smiling(1), .invite = kInvite, .name = "mira"})));
     EXPECT_TRUE(until([&] { return heard == 1 && guest.framesSent() > 60 && guest.hostRoundTrip(); }, 9000));
     ASSERT_THAT(host.peers(), SizeIs(1));
     EXPECT_GT(host.peers()[0].frames, 30);
@@ -147,10 +154,12 @@ TEST_F(TransportTest, MeetsByTheRelayAndFindsTheDirectWay) {
     const LocalRelay relay;
     if (!relay.isRunning) GTEST_SKIP() << "turnserver is not installed";
     const LinkId link = uuidBytes(kInvite);
-    const RelayAccess access{.link = link, .host = "127.0.0.1", .port = relay.port, .username = "mira", .credential = "secret"};
+    const RelayAccess access{
+        .link = link, .host = "127.0.0.1", .port = relay.port, .username = "mira", .credential = "secret"};
     ASSERT_TRUE(QCoro::waitFor(host.openRelay(access)));
     ASSERT_TRUE(until([&] { return host.relayedAddress().has_value(); }));
-    ASSERT_TRUE(QCoro::waitFor(guest.joinRelayed(access, {}, host.relayedAddress()->text(), {.frames = smiling(1), .invite = kInvite})));
+    ASSERT_TRUE(QCoro::waitFor(
+        guest.joinRelayed(access, {}, host.relayedAddress()->text(), {.frames = smiling(1), .invite = kInvite})));
     ASSERT_TRUE(until([&] { return guest.relayedAddress().has_value(); }));
     host.updateLink(link, {}, guest.relayedAddress()->text());
     ASSERT_TRUE(until([&] { return heard == 1; }));
@@ -159,7 +168,8 @@ TEST_F(TransportTest, MeetsByTheRelayAndFindsTheDirectWay) {
 
     host.updateLink(link, guest.mappedAddress()->text(), {});
     guest.updateLink(link, host.mappedAddress()->text(), {});
-    EXPECT_TRUE(until([&] { return host.linkPath(link) == CollabPath::direct && guest.linkPath(link) == CollabPath::direct; }));
+    EXPECT_TRUE(
+        until([&] { return host.linkPath(link) == CollabPath::direct && guest.linkPath(link) == CollabPath::direct; }));
     EXPECT_THAT(host.peers(), SizeIs(1)) << "the same peer on every way";
 
     // The direct way breaks: its other end is somewhere else now.
@@ -180,7 +190,11 @@ TEST_F(TransportTest, MeetsByTheRelayAndFindsTheDirectWay) {
 TEST_F(TransportTest, TakesUpTheRelayAfterACrash) {
     const LocalRelay relay;
     if (!relay.isRunning) GTEST_SKIP() << "turnserver is not installed";
-    const RelayAccess access{.link = uuidBytes(kInvite), .host = "127.0.0.1", .port = relay.port, .username = "mira", .credential = "secret"};
+    const RelayAccess access{.link = uuidBytes(kInvite),
+                             .host = "127.0.0.1",
+                             .port = relay.port,
+                             .username = "mira",
+                             .credential = "secret"};
     quint16 port = 0;
     for (int run = 0; run < 2; ++run) {
         CollabService studio(port);  // ends without a word to the relay

@@ -26,30 +26,41 @@ View UpdateDialog::build() {
 
     Views content;
     content.add(view<KText>({.text = statusText(), .style = &TextStyleSet::bodySecondary, .maxLines = 0}));
-    content.add(when(isAvailable && !installsHere && result_->setupSha256 && !result_->setupSha256->isEmpty(),
-                     [&] { return view<KText>({.text = say.sha256Hash(*result_->setupSha256), .style = &TextStyleSet::smallMuted, .maxLines = 0}); }));
+    content.add(when(isAvailable && !installsHere && result_->setupSha256 && !result_->setupSha256->isEmpty(), [&] {
+        return view<KText>(
+            {.text = say.sha256Hash(*result_->setupSha256), .style = &TextStyleSet::smallMuted, .maxLines = 0});
+    }));
     content.add(column({.gap = theme.spacing.sm}, {progressRows()}));
-    content.add(when(!failure_.isEmpty(), [&] { return view<KText>({.text = failure_, .color = theme.colors.error, .maxLines = 0}); }));
+    content.add(when(!failure_.isEmpty(),
+                     [&] { return view<KText>({.text = failure_, .color = theme.colors.error, .maxLines = 0}); }));
 
     Views actions;
     const auto offer = [&](const QString& label, std::function<void()> onTap) {
-        actions.add(view<KButton>({.label = label, .variant = KButtonVariant::subtle, .onTap = std::move(onTap)}).key(label));
+        actions.add(
+            view<KButton>({.label = label, .variant = KButtonVariant::subtle, .onTap = std::move(onTap)}).key(label));
     };
     if (installsHere)
-        actions.add(view<KButton>({.label = say.installAndRestart(), .icon = "download", .busy = isInstalling_, .onTap = [this] { spawn(install(), "UpdateDialog"); }}));
+        actions.add(view<KButton>(
+            {.label = say.installAndRestart(), .icon = "download", .busy = isInstalling_, .onTap = [this] {
+                 spawn(install(), "UpdateDialog");
+             }}));
     else if (isAvailable && result_->setupUrl)
-        actions.add(view<KButton>({.label = commonMessages().download(), .icon = "download", .onTap = [this] { open(*result_->setupUrl); }}));
+        actions.add(view<KButton>(
+            {.label = commonMessages().download(), .icon = "download", .onTap = [this] { open(*result_->setupUrl); }}));
     if (result_ && result_->notesUrl) offer(say.whatsNew(), [this] { open(*result_->notesUrl); });
     if (result_ && result_->error) offer(say.downloadsPage(), [this] { open(updates_.host().toString()); });
     offer(commonMessages().close(), [this] { cancel(); });
-    return view<KSheetDialog>({.title = say.updateTitle(), .content = column({.gap = theme.spacing.sm}, {std::move(content)}), .actions = std::move(actions)});
+    return view<KSheetDialog>({.title = say.updateTitle(),
+                               .content = column({.gap = theme.spacing.sm}, {std::move(content)}),
+                               .actions = std::move(actions)});
 }
 
 QString UpdateDialog::statusText() const {
     const SettingsMessages say = settingsMessages();
     if (!result_) return commonMessages().checking();
     if (result_->error) return *result_->error;
-    return result_->updateAvailable() ? say.newVersionIsAvailable(*result_->latestVersion) : say.youHaveTheLatestVersion();
+    return result_->updateAvailable() ? say.newVersionIsAvailable(*result_->latestVersion)
+                                      : say.youHaveTheLatestVersion();
 }
 
 Views UpdateDialog::progressRows() const {
@@ -57,10 +68,14 @@ Views UpdateDialog::progressRows() const {
     if (!progress_) return rows;
     const auto [received, total] = *progress_;
     const bool isKnown = total >= 1;
-    rows.add(isKnown ? view<KProgressStrip>({.fraction = double(received) / double(total), .label = settingsMessages().updateTitle()}).height(2) : view<KBusyIndicator>());
+    rows.add(isKnown ? view<KProgressStrip>(
+                           {.fraction = double(received) / double(total), .label = settingsMessages().updateTitle()})
+                           .height(2)
+                     : view<KBusyIndicator>());
     const auto megabytes = [](qint64 bytes) { return QString::number(double(bytes) / 1048576, 'f', 1); };
-    const QString text = received < total || !isKnown ? settingsMessages().downloadingReceivedOfTotalMb(megabytes(received), megabytes(total))
-                                                      : settingsMessages().installingTheAppRestartsByItself();
+    const QString text = received < total || !isKnown
+                             ? settingsMessages().downloadingReceivedOfTotalMb(megabytes(received), megabytes(total))
+                             : settingsMessages().installingTheAppRestartsByItself();
     rows.add(view<KText>({.text = text, .style = &TextStyleSet::smallMuted}));
     return rows;
 }

@@ -15,28 +15,33 @@ View DeleteAccountDialog::build() {
     const HubMessages say = hubMessages();
     const ThemeTokens& theme = appThemeTokensOf(this);
     Views content;
-    content.add(formText(this, view<KText>({.text = say.permanentlyCloseHandleAllCloudDataIs(handle_), .maxLines = 0})));
-    content.add(formText(this, view<KText>({.text = say.typeYourHandleToConfirm(), .style = &TextStyleSet::bodySecondary, .maxLines = 0})));
-    content.add(view<KTextField>({.text = typed_,
-                                  .hint = handle_,
-                                  .label = accountMessages().handle(),
-                                  .framed = true,
-                                  .onSubmit = [this](const QString&) { spawn(deleteAccount(), "DeleteAccountDialog"); }})
-                    .focus(field_));
-    if (!error_.isEmpty()) content.add(formText(this, view<KText>({.text = error_, .color = theme.colors.error, .maxLines = 0})));
+    content.add(
+        formText(this, view<KText>({.text = say.permanentlyCloseHandleAllCloudDataIs(handle_), .maxLines = 0})));
+    content.add(formText(
+        this,
+        view<KText>({.text = say.typeYourHandleToConfirm(), .style = &TextStyleSet::bodySecondary, .maxLines = 0})));
+    content.add(
+        view<KTextField>({.text = typed_,
+                          .hint = handle_,
+                          .label = accountMessages().handle(),
+                          .framed = true,
+                          .onSubmit = [this](const QString&) { spawn(deleteAccount(), "DeleteAccountDialog"); }})
+            .focus(field_));
+    if (!error_.isEmpty())
+        content.add(formText(this, view<KText>({.text = error_, .color = theme.colors.error, .maxLines = 0})));
     Callback<void()> confirm, giveUp;
     if (isConfirmed()) confirm = [this] { spawn(deleteAccount(), "DeleteAccountDialog"); };
     if (!isBusy_) giveUp = [this] { cancel(); };
-    return formDialog(
-        this,
-        {.title = say.deleteYourAccount(),
-         .content = column({.gap = theme.spacing.sm}, std::move(content)),
-         .actions = {view<KButton>({.label = commonMessages().cancel(), .variant = KButtonVariant::subtle, .onTap = std::move(giveUp)}),
-                     view<KButton>({.label = accountMessages().deleteAccount(),
-                                    .icon = "trash-2",
-                                    .variant = KButtonVariant::danger,
-                                    .busy = isBusy_,
-                                    .onTap = std::move(confirm)})}});
+    return formDialog(this, {.title = say.deleteYourAccount(),
+                             .content = column({.gap = theme.spacing.sm}, std::move(content)),
+                             .actions = {view<KButton>({.label = commonMessages().cancel(),
+                                                        .variant = KButtonVariant::subtle,
+                                                        .onTap = std::move(giveUp)}),
+                                         view<KButton>({.label = accountMessages().deleteAccount(),
+                                                        .icon = "trash-2",
+                                                        .variant = KButtonVariant::danger,
+                                                        .busy = isBusy_,
+                                                        .onTap = std::move(confirm)})}});
 }
 
 Task<> DeleteAccountDialog::deleteAccount() {

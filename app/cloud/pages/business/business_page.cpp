@@ -29,7 +29,8 @@ QString roleText(const QString& role) {
 
 }  // namespace
 
-BusinessPage::BusinessPage(QilCloudService& cloud, CloudNavigation& navigation) : CloudPage(cloud), navigation_(navigation) {
+BusinessPage::BusinessPage(QilCloudService& cloud, CloudNavigation& navigation)
+    : CloudPage(cloud), navigation_(navigation) {
     scope_.listen(cloud_, [this] { onCloudChanged(); });
 }
 
@@ -56,7 +57,8 @@ Task<> BusinessPage::loadDetail() {
     }
     const QString id = business->id;
     const bool isKnown = detail_ && detail_->id == id;
-    std::optional<OrganisationDetailOut> loaded = co_await cloud_.fetchOrganisationDetail(id, isKnown ? CloudCall::silent : CloudCall::shown);
+    std::optional<OrganisationDetailOut> loaded =
+        co_await cloud_.fetchOrganisationDetail(id, isKnown ? CloudCall::silent : CloudCall::shown);
     if (!alive || number != loads_) co_return;
     if (loaded || !isKnown) detail_ = std::move(loaded);  // out of reach, what was loaded stays to be read
     requestRebuild();
@@ -76,14 +78,18 @@ const OrganisationDetailOut* BusinessPage::detail() const {
 
 QString BusinessPage::myRole() const { return detail() ? detail()->myRole : current() ? current()->myRole : QString(); }
 
-bool BusinessPage::isMe(const PublicUserOut& person) const { return cloud_.state().me && isSameHandle(cloud_.state().me->handle, person.handle); }
+bool BusinessPage::isMe(const PublicUserOut& person) const {
+    return cloud_.state().me && isSameHandle(cloud_.state().me->handle, person.handle);
+}
 
 Callback<void()> BusinessPage::unlessBusy(std::function<void()> action) const {
     if (isWorking()) return {};
     return action;
 }
 
-QString BusinessPage::lastErrorText() const { return cloud_.lastError().isEmpty() ? commonMessages().thatDidNotWorkSentence() : cloud_.lastError(); }
+QString BusinessPage::lastErrorText() const {
+    return cloud_.lastError().isEmpty() ? commonMessages().thatDidNotWorkSentence() : cloud_.lastError();
+}
 
 // ---- Pages ----
 
@@ -102,7 +108,11 @@ View BusinessPage::chooser() {
         requestRebuild();
         spawn(loadDetail(), "BusinessPage");
     };
-    View select = view<KSelect<QString>>({.label = hubMessages().business(), .options = std::move(options), .value = current()->id, .onChanged = choose, .fills = true});
+    View select = view<KSelect<QString>>({.label = hubMessages().business(),
+                                          .options = std::move(options),
+                                          .value = current()->id,
+                                          .onChanged = choose,
+                                          .fills = true});
     return formSelect(this, std::move(select)).width(160);
 }
 
@@ -146,16 +156,23 @@ CloudPage::Page BusinessPage::membersPage() {
 View BusinessPage::receivedInvites() {
     const HubMessages say = hubMessages();
     KTable::Props table{.title = say.invites(),
-                        .columns = {{.title = say.business(), .flex = 3}, {.title = say.invitedBy(), .flex = 2}, {.title = say.role(), .flex = 2}, {.title = say.sent(), .flex = 2}},
+                        .columns = {{.title = say.business(), .flex = 3},
+                                    {.title = say.invitedBy(), .flex = 2},
+                                    {.title = say.role(), .flex = 2},
+                                    {.title = say.sent(), .flex = 2}},
                         .actionsWidth = kActionsWidth};
     for (const OrgInviteOut& invite : cloud_.state().organisationInvites) {
         const QString inviter = QLatin1Char('@') + (invite.invitedBy ? invite.invitedBy->handle : QStringLiteral("?"));
         const auto accept = [this, id = invite.id] { change("POST", apiPath("/organisations/invites/{}/accept", id)); };
-        const auto decline = [this, id = invite.id] { change("POST", apiPath("/organisations/invites/{}/decline", id)); };
-        table.entries.push_back({.key = invite.id,
-                                 .texts = {invite.organisationName, inviter, roleText(invite.role), formatDateTime(invite.createdAt)},
-                                 .actions = {{.label = commonMessages().accept(), .onTap = unlessBusy(accept), .pinned = true, .leads = true},
-                                             {.label = commonMessages().decline(), .onTap = unlessBusy(decline), .pinned = true}}});
+        const auto decline = [this, id = invite.id] {
+            change("POST", apiPath("/organisations/invites/{}/decline", id));
+        };
+        table.entries.push_back(
+            {.key = invite.id,
+             .texts = {invite.organisationName, inviter, roleText(invite.role), formatDateTime(invite.createdAt)},
+             .actions = {
+                 {.label = commonMessages().accept(), .onTap = unlessBusy(accept), .pinned = true, .leads = true},
+                 {.label = commonMessages().decline(), .onTap = unlessBusy(decline), .pinned = true}}});
     }
     return view<KTable>(std::move(table));
 }
@@ -171,17 +188,21 @@ Views BusinessPage::facts(const OrganisationOut& business) {
     const auto action = [&](const QString& label, KRowActionTone tone, std::function<void()> onTap) {
         heading.add(view<KRowAction>({.label = label, .onTap = unlessBusy(std::move(onTap)), .tone = tone}).key(label));
     };
-    if (detail() && (role == kOwner || role == kAdmin)) action(say.editDetails(), KRowActionTone::normal, [this, business] { run(rename(business)); });
-    if (detail() && role == kOwner) action(say.handOver(), KRowActionTone::normal, [this, business] { run(handOver(business)); });
+    if (detail() && (role == kOwner || role == kAdmin))
+        action(say.editDetails(), KRowActionTone::normal, [this, business] { run(rename(business)); });
+    if (detail() && role == kOwner)
+        action(say.handOver(), KRowActionTone::normal, [this, business] { run(handOver(business)); });
     if (role == kOwner) {
         action(say.closeBusiness(), KRowActionTone::danger, [this, business] { run(close(business)); });
     } else {
         action(say.leave(), KRowActionTone::danger, [this, id = business.id] {
-            if (cloud_.state().me) change("DELETE", apiPath("/organisations/{}/members/{}", id, cloud_.state().me->handle));
+            if (cloud_.state().me)
+                change("DELETE", apiPath("/organisations/{}/members/{}", id, cloud_.state().me->handle));
         });
     }
     Views rows;
-    rows.add(row({.gap = inset, .padding = {inset, 0, 0, 0}, .align = Align::Center}, {std::move(heading)}).minHeight(theme.sizes.row));
+    rows.add(row({.gap = inset, .padding = {inset, 0, 0, 0}, .align = Align::Center}, {std::move(heading)})
+                 .minHeight(theme.sizes.row));
     rows.add(pageRule(this));
     rows.add(pageField(commonMessages().name(), detail() ? detail()->name : business.name));
     rows.add(pageField(say.yourRole(), roleText(role)));
@@ -194,14 +215,19 @@ View BusinessPage::inviteRow() {
         requestRebuild();
     };
     return row({.gap = appThemeTokensOf(this).spacing.sm, .align = Align::Center},
-               {view<KTextField>({.text = invitee_, .hint = hubMessages().inviteByHandle(), .framed = true, .onSubmit = [this](const QString&) { invite(); }}).width(360),
+               {view<KTextField>({.text = invitee_,
+                                  .hint = hubMessages().inviteByHandle(),
+                                  .framed = true,
+                                  .onSubmit = [this](const QString&) { invite(); }})
+                    .width(360),
                 when(myRole() == kOwner,
                      [&] {
-                         View select = view<KSelect<QString>>({.label = hubMessages().role(),
-                                                               .options = {{kMember, roleText(kMember)}, {kAdmin, roleText(kAdmin)}},
-                                                               .value = inviteRole_,
-                                                               .onChanged = setRole,
-                                                               .fills = true});
+                         View select = view<KSelect<QString>>(
+                             {.label = hubMessages().role(),
+                              .options = {{kMember, roleText(kMember)}, {kAdmin, roleText(kAdmin)}},
+                              .value = inviteRole_,
+                              .onChanged = setRole,
+                              .fills = true});
                          return formSelect(this, std::move(select)).width(120);
                      }),
                 view<KButton>({.label = collabMessages().invite(), .onTap = [this] { invite(); }})});
@@ -212,21 +238,28 @@ View BusinessPage::peopleTable() {
     const QString filter = searchedText(filter_.text());
     const QString role = myRole();
     const QString id = current()->id;
-    KTable::Props table{.columns = {{.title = say.person(), .flex = 3}, {.title = say.role(), .flex = 2}, {.title = say.joined(), .flex = 2}},
-                        .emptyText = !detail() ? QString() : filter.isEmpty() ? say.noMembers() : commonMessages().noMatchesSentence(),
+    KTable::Props table{.columns = {{.title = say.person(), .flex = 3},
+                                    {.title = say.role(), .flex = 2},
+                                    {.title = say.joined(), .flex = 2}},
+                        .emptyText = !detail()          ? QString()
+                                     : filter.isEmpty() ? say.noMembers()
+                                                        : commonMessages().noMatchesSentence(),
                         .loading = !detail() && cloud_.isBusy(),
                         .actionsWidth = kActionsWidth};
     const std::vector<OrgMemberOut> members = detail() ? detail()->members : std::vector<OrgMemberOut>();
     const auto matches = [&](const OrgMemberOut& member) { return personMatches(member.user, filter); };
     showRecords(table, recordsThat(members, matches), [this, role, id](const OrgMemberOut& member) {
-        KTableEntry entry = personEntry(member.user, {roleText(member.role), formatDateTime(member.joinedAt)}, isMe(member.user));
-        if (!isMe(member.user)) entry.actions = actionsOn(member, role, apiPath("/organisations/{}/members/{}", id, member.user.handle));
+        KTableEntry entry =
+            personEntry(member.user, {roleText(member.role), formatDateTime(member.joinedAt)}, isMe(member.user));
+        if (!isMe(member.user))
+            entry.actions = actionsOn(member, role, apiPath("/organisations/{}/members/{}", id, member.user.handle));
         return entry;
     });
     return view<KTable>(std::move(table));
 }
 
-std::vector<KRowAction::Props> BusinessPage::actionsOn(const OrgMemberOut& member, const QString& role, const QString& path) {
+std::vector<KRowAction::Props> BusinessPage::actionsOn(const OrgMemberOut& member, const QString& role,
+                                                       const QString& path) {
     const HubMessages say = hubMessages();
     std::vector<KRowAction::Props> actions;
     const auto give = [&](const QString& label, const QString& next) {
@@ -237,20 +270,28 @@ std::vector<KRowAction::Props> BusinessPage::actionsOn(const OrgMemberOut& membe
     if (role == kOwner && member.role == kAdmin) give(say.makeMember(), kMember);
     const bool mayRemove = member.role != kOwner && (role == kOwner || (role == kAdmin && member.role == kMember));
     if (mayRemove)
-        actions.push_back({.label = commonMessages().remove(), .onTap = unlessBusy([this, path] { change("DELETE", path); }), .tone = KRowActionTone::danger, .leads = true});
+        actions.push_back({.label = commonMessages().remove(),
+                           .onTap = unlessBusy([this, path] { change("DELETE", path); }),
+                           .tone = KRowActionTone::danger,
+                           .leads = true});
     return actions;
 }
 
 View BusinessPage::sentInvites() {
     const HubMessages say = hubMessages();
     KTable::Props table{.title = say.invites(),
-                        .columns = {{.title = say.person(), .flex = 3}, {.title = say.role(), .flex = 2}, {.title = say.sent(), .flex = 2}},
+                        .columns = {{.title = say.person(), .flex = 3},
+                                    {.title = say.role(), .flex = 2},
+                                    {.title = say.sent(), .flex = 2}},
                         .actionsWidth = kActionsWidth};
     for (const OrgInviteOut& invite : detail()->invites) {
         const QString path = apiPath("/organisations/{}/invites/{}", current()->id, invite.id);
         table.entries.push_back({.key = invite.id,
-                                 .texts = {QLatin1Char('@') + invite.invitee.handle, roleText(invite.role), formatDateTime(invite.createdAt)},
-                                 .actions = {{.label = say.withdraw(), .onTap = unlessBusy([this, path] { change("DELETE", path); }), .pinned = true}}});
+                                 .texts = {QLatin1Char('@') + invite.invitee.handle, roleText(invite.role),
+                                           formatDateTime(invite.createdAt)},
+                                 .actions = {{.label = say.withdraw(),
+                                              .onTap = unlessBusy([this, path] { change("DELETE", path); }),
+                                              .pinned = true}}});
     }
     return view<KTable>(std::move(table));
 }
@@ -277,14 +318,16 @@ Task<QString> BusinessPage::sendInvite(QString handle, QString role) {
     if (!business) co_return QString();
     const OrgInviteIn invite{handle, role};
     isInviting_ = true;
-    const QString error = co_await runAndReload("POST", apiPath("/organisations/{}/invites", business->id), writeApiRecord(invite));
+    const QString error =
+        co_await runAndReload("POST", apiPath("/organisations/{}/invites", business->id), writeApiRecord(invite));
     if (alive) isInviting_ = false;
     if (alive && error.isEmpty() && invitee_.text().trimmed() == handle) invitee_.clear();
     co_return QString(error);
 }
 
 Task<QString> BusinessPage::create() {
-    const std::optional<QString> name = co_await askText(this, hubMessages().newBusiness(), QString(), commonMessages().create());
+    const std::optional<QString> name =
+        co_await askText(this, hubMessages().newBusiness(), QString(), commonMessages().create());
     if (!name || name->isEmpty()) co_return QString();
     const WeakGuard alive = guard_.watch();
     const std::optional<OrganisationDetailOut> created = co_await cloud_.createOrganisation(*name);
@@ -297,7 +340,8 @@ Task<QString> BusinessPage::create() {
 
 Task<> BusinessPage::rename(OrganisationOut business) {
     const QString before = detail() ? detail()->name : business.name;
-    const std::optional<QString> name = co_await askText(this, hubMessages().editDetails(), before, commonMessages().save());
+    const std::optional<QString> name =
+        co_await askText(this, hubMessages().editDetails(), before, commonMessages().save());
     if (!name || name->isEmpty()) co_return;
     const OrganisationPatch body{*name};
     change("PATCH", apiPath("/organisations/{}", business.id), writeApiRecord(body));
@@ -309,7 +353,8 @@ Task<QString> BusinessPage::handOver(OrganisationOut business) {
         for (const OrgMemberOut& member : detail()->members)
             if (member.role == kAdmin) admins.push_back(member.user);
     if (admins.empty()) co_return hubMessages().makeAnotherMemberAnAdminFirst();
-    const std::optional<PublicUserOut> heir = co_await showDialog<ChoosePersonDialog>(this, hubMessages().handTheOwnerRoleTo(), admins);
+    const std::optional<PublicUserOut> heir =
+        co_await showDialog<ChoosePersonDialog>(this, hubMessages().handTheOwnerRoleTo(), admins);
     if (!heir) co_return QString();
     const HandleIn body{heir->handle};
     co_return co_await runAndReload("POST", apiPath("/organisations/{}/owner", business.id), writeApiRecord(body));
@@ -317,7 +362,8 @@ Task<QString> BusinessPage::handOver(OrganisationOut business) {
 
 Task<QString> BusinessPage::close(OrganisationOut business) {
     const HubMessages say = hubMessages();
-    const bool isSure = co_await askWhether(this, say.closeBusiness(), say.closeNameForAllItsMembers(business.name), say.closeBusiness());
+    const bool isSure = co_await askWhether(this, say.closeBusiness(), say.closeNameForAllItsMembers(business.name),
+                                            say.closeBusiness());
     if (!isSure) co_return QString();
     const WeakGuard alive = guard_.watch();
     const bool isDone = co_await cloud_.organisationAction("DELETE", apiPath("/organisations/{}", business.id));

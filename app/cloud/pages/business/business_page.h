@@ -36,7 +36,9 @@ private:
 
     void onCloudChanged();
     Task<> loadDetail();
-    void change(QByteArray method, QString path, Json body = {}) { run(runAndReload(std::move(method), std::move(path), std::move(body))); }
+    void change(QByteArray method, QString path, Json body = {}) {
+        run(runAndReload(std::move(method), std::move(path), std::move(body)));
+    }
     Task<QString> runAndReload(QByteArray method, QString path, Json body);
     void invite();
     Task<QString> sendInvite(QString handle, QString role);

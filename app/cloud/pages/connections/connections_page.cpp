@@ -30,7 +30,8 @@ CloudPage::Page ConnectionsPage::page() {
 
     Connections incoming, outgoing, accepted;
     for (const ConnectionOut& connection : cloud_.state().pendingConnections)
-        if (personMatches(connection.peer, filter)) (connection.direction == QLatin1String("incoming") ? incoming : outgoing).push_back(connection);
+        if (personMatches(connection.peer, filter))
+            (connection.direction == QLatin1String("incoming") ? incoming : outgoing).push_back(connection);
     for (const ConnectionOut& connection : cloud_.state().acceptedConnections)
         if (personMatches(connection.peer, filter)) accepted.push_back(connection);
 
@@ -65,23 +66,32 @@ CloudPage::Page ConnectionsPage::page() {
     };
 
     Page page{.title = title()};
-    page.actions.add(view<KSearchField>({.text = filter_, .hint = say.searchConnections(), .hairline = true}).width(280));
-    page.rows.add(table(say.requests(), common.date(), emptyText(filter, say.noPendingRequests()), std::move(incoming), answers));
-    page.rows.add(table(say.sentRequests(), common.date(), emptyText(filter, say.noSentRequests()), std::move(outgoing), withdraw));
-    page.rows.add(table(say.connections(), say.since(), emptyText(filter, say.noConnections()), std::move(accepted), connected));
+    page.actions.add(
+        view<KSearchField>({.text = filter_, .hint = say.searchConnections(), .hairline = true}).width(280));
+    page.rows.add(
+        table(say.requests(), common.date(), emptyText(filter, say.noPendingRequests()), std::move(incoming), answers));
+    page.rows.add(table(say.sentRequests(), common.date(), emptyText(filter, say.noSentRequests()), std::move(outgoing),
+                        withdraw));
+    page.rows.add(
+        table(say.connections(), say.since(), emptyText(filter, say.noConnections()), std::move(accepted), connected));
     page.rows.add(foundPeople());
     return page;
 }
 
-View ConnectionsPage::table(const QString& title, const QString& date, const QString& emptyText, Connections connections, const ActionsOf& actionsOf) {
+View ConnectionsPage::table(const QString& title, const QString& date, const QString& emptyText,
+                            Connections connections, const ActionsOf& actionsOf) {
     const HubMessages say = hubMessages();
     KTable::Props table{.title = title,
-                        .columns = {{.title = say.person(), .flex = 3}, {.title = say.role()}, {.title = commonMessages().note(), .flex = 2}, {.title = date, .flex = 2}},
+                        .columns = {{.title = say.person(), .flex = 3},
+                                    {.title = say.role()},
+                                    {.title = commonMessages().note(), .flex = 2},
+                                    {.title = date, .flex = 2}},
                         .emptyText = emptyText,
                         .loading = connections.empty() && isLoading(),
                         .actionsWidth = kActionsWidth};
     showRecords(table, std::move(connections), [actionsOf](const ConnectionOut& connection) {
-        KTableEntry entry = personEntry(connection.peer, {capitalise(connection.peer.role), connection.note, formatDateTime(connection.createdAt)});
+        KTableEntry entry = personEntry(
+            connection.peer, {capitalise(connection.peer.role), connection.note, formatDateTime(connection.createdAt)});
         entry.key = connection.id;
         entry.actions = actionsOf(connection);
         return entry;
@@ -93,13 +103,18 @@ View ConnectionsPage::foundPeople() {
     const HubMessages say = hubMessages();
     const auto field = [this] {
         const auto submit = [this](const QString& text) { run(search(text)); };
-        return view<KSearchField>({.text = searched_, .hint = hubMessages().handleConnectCodeOrName(), .hairline = true, .onSubmit = submit});
+        return view<KSearchField>(
+            {.text = searched_, .hint = hubMessages().handleConnectCodeOrName(), .hairline = true, .onSubmit = submit});
     };
-    KTable::Props table{.title = say.findPeople(),
-                        .columns = {{.title = say.person(), .flex = 3}, {.title = say.role()}, {.title = commonMessages().status(), .flex = 2}, {.flex = 2}},
-                        .belowHeading = field,
-                        .emptyText = hasSearched_ && !isWorking() ? commonMessages().noResults() : say.enterAHandleConnectCodeOrName(),
-                        .actionsWidth = kActionsWidth};
+    KTable::Props table{
+        .title = say.findPeople(),
+        .columns = {{.title = say.person(), .flex = 3},
+                    {.title = say.role()},
+                    {.title = commonMessages().status(), .flex = 2},
+                    {.flex = 2}},
+        .belowHeading = field,
+        .emptyText = hasSearched_ && !isWorking() ? commonMessages().noResults() : say.enterAHandleConnectCodeOrName(),
+        .actionsWidth = kActionsWidth};
     for (const PublicUserOut& person : found_) {
         const ConnectionOut* const connection = connectionWith(person);
         QString status;
@@ -110,11 +125,12 @@ View ConnectionsPage::foundPeople() {
         }
         KTableEntry entry = personEntry(person, {capitalise(person.role), status});
         if (!connection)
-            entry.actions.push_back({.label = say.connect(),
-                                     .onTap = unlessBusy([this, handle = person.handle] { run(cloud_.requestConnection(handle)); }),
-                                     .tooltip = say.askToConnect(),
-                                     .pinned = true,
-                                     .leads = true});
+            entry.actions.push_back(
+                {.label = say.connect(),
+                 .onTap = unlessBusy([this, handle = person.handle] { run(cloud_.requestConnection(handle)); }),
+                 .tooltip = say.askToConnect(),
+                 .pinned = true,
+                 .leads = true});
         entry.actions.push_back(sendAction(person));
         table.entries.push_back(std::move(entry));
     }
@@ -124,7 +140,9 @@ View ConnectionsPage::foundPeople() {
 KRowAction::Props ConnectionsPage::sendAction(const PublicUserOut& person) {
     Callback<void()> send;
     if (sendRuntime_) send = [this, person] { sendRuntime_(person); };
-    return {.label = hubMessages().sendRuntime(), .onTap = std::move(send), .tooltip = hubMessages().exportsTheOpenProjectAndSendsIt()};
+    return {.label = hubMessages().sendRuntime(),
+            .onTap = std::move(send),
+            .tooltip = hubMessages().exportsTheOpenProjectAndSendsIt()};
 }
 
 Callback<void()> ConnectionsPage::unlessBusy(std::function<void()> action) const {

@@ -21,7 +21,8 @@ protected:
 private:
     using Connections = std::vector<ConnectionOut>;
     using ActionsOf = std::function<std::vector<KRowAction::Props>(const ConnectionOut&)>;
-    View table(const QString& title, const QString& date, const QString& emptyText, Connections connections, const ActionsOf& actionsOf);
+    View table(const QString& title, const QString& date, const QString& emptyText, Connections connections,
+               const ActionsOf& actionsOf);
     View foundPeople();
     KRowAction::Props sendAction(const PublicUserOut& person);
     Callback<void()> unlessBusy(std::function<void()> action) const;

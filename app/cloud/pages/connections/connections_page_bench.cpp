@@ -15,7 +15,8 @@ struct ManyConnections {
             for (int i = 0; i < 2000; ++i) {
                 const std::string id = "connection-" + std::to_string(i), friendOfMine = "friend" + std::to_string(i);
                 world.addUser(friendOfMine);
-                world.family("connections")[id] = {{"id", id},           {"status", "accepted"},  {"note", ""}, {"created_at", "2026-11-10T22:41:00Z"},
+                world.family("connections")[id] = {{"id", id},       {"status", "accepted"},
+                                                   {"note", ""},     {"created_at", "2026-11-10T22:41:00Z"},
                                                    {"from", "mira"}, {"to", friendOfMine}};
             }
         });
@@ -34,7 +35,8 @@ void show(QWidget& page) {
 void openConnections(benchmark::State& state) {
     LongListApplication app;
     ManyConnections many;
-    if (many.mira.cloud.state().acceptedConnections.size() != 2000) return state.SkipWithError("the connections did not load");
+    if (many.mira.cloud.state().acceptedConnections.size() != 2000)
+        return state.SkipWithError("the connections did not load");
     for (auto _ : state) {
         ConnectionsPage page(many.mira.cloud, {});
         show(page);
@@ -49,7 +51,8 @@ void followEvent(benchmark::State& state) {
     ManyConnections many;
     ConnectionsPage page(many.mira.cloud, {});
     followChanges(state, app, page, many.service, [](test_cloud::World& world, int count) {
-        world.family("connections")["connection-" + std::to_string(count % 10)]["note"] = "Note " + std::to_string(count);
+        world.family("connections")["connection-" + std::to_string(count % 10)]["note"] =
+            "Note " + std::to_string(count);
         world.tell("mira", "connection", "");
     });
 }

@@ -36,7 +36,8 @@ struct FilesPage::OpenProject {
     std::optional<SyncState> sync{};
 };
 
-FilesPage::FilesPage(const Inputs& inputs) : CloudPage(inputs.cloud), with_(inputs), signIn_(inputs.cloud.account().signInNumber()) {
+FilesPage::FilesPage(const Inputs& inputs)
+    : CloudPage(inputs.cloud), with_(inputs), signIn_(inputs.cloud.account().signInNumber()) {
     scope_.listen(cloud_, [this] {
         followAccount();
         followChosenProject();
@@ -64,8 +65,10 @@ CloudPage::Page FilesPage::page() {
     Page page{.title = title()};
     Callback<void()> openLink;
     if (!isWorking()) openLink = [this] { run(openMocapLink()); };
-    page.actions = {view<KSearchField>({.text = search_, .hint = say.searchProjectsMocapAndRuntimes(), .hairline = true}).width(280),
-                    view<KRowAction>({.label = say.openAMocapLink(), .onTap = std::move(openLink)})};
+    page.actions = {
+        view<KSearchField>({.text = search_, .hint = say.searchProjectsMocapAndRuntimes(), .hairline = true})
+            .width(280),
+        view<KRowAction>({.label = say.openAMocapLink(), .onTap = std::move(openLink)})};
     page.rows.add(openProjectCard());
     page.rows.add(deliveryTable(DeliveryPlace::uploaded));
     page.rows.add(mocapTable(cloud_.state().mocapSets, {}));
@@ -94,9 +97,10 @@ FilesPage::OpenProject FilesPage::openProject() {
     project.hasMocap = !watch(document.part<MocapLibrary>()).data().isEmpty();
     project.sync = with_.sync.syncStateOf(project.files->projectId);
     const std::vector<ProjectOut>& known = cloud_.state().projects;
-    project.isLinkDead = project.isLinked && cloud_.state().isLibraryKnown && std::none_of(known.begin(), known.end(), [&](const ProjectOut& other) {
-        return other.id == project.files->cloudProjectId.value();
-    });
+    project.isLinkDead = project.isLinked && cloud_.state().isLibraryKnown &&
+                         std::none_of(known.begin(), known.end(), [&](const ProjectOut& other) {
+                             return other.id == project.files->cloudProjectId.value();
+                         });
     if (project.isLinkDead || project.files->isModified()) project.hasChanges = true;
     else if (project.isSaved && project.isLinked && !with_.sync.isPushing())
         if (const std::optional<bool> isPushed = with_.sync.isPushed(*project.files)) project.hasChanges = !*isPushed;
@@ -113,17 +117,26 @@ View FilesPage::openProjectCard() {
 
     QPixmap cover;
     if (project.files) cover.loadFromData(project.files->cover.value());
-    View heading = row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0, theme.spacing.sm, theme.spacing.sm}, .align = Align::Center},
+    View heading = row({.gap = theme.spacing.sm,
+                        .padding = {theme.spacing.sm, 0, theme.spacing.sm, theme.spacing.sm},
+                        .align = Align::Center},
                        {view<KImageTile>({.side = 40, .image = cover}),
-                        column({view<KText>({.text = project.files ? projectTitle(*project.files) : documentMessages().noDocumentOpenSentence()}),
+                        column({view<KText>({.text = project.files ? projectTitle(*project.files)
+                                                                   : documentMessages().noDocumentOpenSentence()}),
                                 view<KText>({.text = syncText(project), .style = &TextStyleSet::bodySecondary})})
                             .expand(),
-                        view<KText>({.text = syncDetails(project), .style = &TextStyleSet::bodySecondary, .align = Qt::AlignRight | Qt::AlignVCenter}).expand()});
+                        view<KText>({.text = syncDetails(project),
+                                     .style = &TextStyleSet::bodySecondary,
+                                     .align = Qt::AlignRight | Qt::AlignVCenter})
+                            .expand()});
     const QString handle = cloud_.account().handle();
     std::vector<KStripAction> actions{
         {.label = account.saveToCloud(),
-         .tooltip = isPushing ? account.syncing() : project.isSaved && project.hasChanges == false ? account.alreadyInTheCloud() : needsFile,
-         .enabled = project.isSaved && !isPushing && !isSaving_ && (!project.isLinked || project.hasChanges == true) && !isWorking(),
+         .tooltip = isPushing                                        ? account.syncing()
+                    : project.isSaved && project.hasChanges == false ? account.alreadyInTheCloud()
+                                                                     : needsFile,
+         .enabled = project.isSaved && !isPushing && !isSaving_ && (!project.isLinked || project.hasChanges == true) &&
+                    !isWorking(),
          .onTap = [this] { spawn(pushOpenProject(), "FilesPage"); }},
         {.label = say.uploadMocap(),
          .tooltip = project.hasMocap ? say.projectLibraryAsAMocapSet() : say.noMocapInTheOpenProject(),
@@ -137,8 +150,9 @@ View FilesPage::openProjectCard() {
          .tooltip = project.isSaved ? say.sendTheOpenProjectToAConnection() : needsFile,
          .enabled = project.isSaved,
          .onTap = [this] { run(sendToSomebody()); }}};
-    View progress = isPushing ? view<KProgressStrip>({.fraction = with_.sync.progress(), .label = account.syncing()}).height(2)
-                              : column({.pack = Align::End}, {pageRule(this)}).height(2);
+    View progress =
+        isPushing ? view<KProgressStrip>({.fraction = with_.sync.progress(), .label = account.syncing()}).height(2)
+                  : column({.pack = Align::End}, {pageRule(this)}).height(2);
     return column({std::move(heading), std::move(progress), view<KActionStrip>({.actions = std::move(actions)})});
 }
 
@@ -249,7 +263,9 @@ void FilesPage::followChosenProject() {
     for (const ProjectOut& project : cloud_.state().projects) {
         if (project.id != project_->id || project.headSeq == project_->headSeq) continue;
         project_ = project;
-        spawn([](FilesPage* page, QString id) -> Task<> { co_await page->loadVersions(std::move(id)); }(this, project.id), "FilesPage");
+        spawn(
+            [](FilesPage* page, QString id) -> Task<> { co_await page->loadVersions(std::move(id)); }(this, project.id),
+            "FilesPage");
         return;
     }
 }
@@ -324,7 +340,9 @@ std::function<void()> FilesPage::versionLoader(const ProjectOut& project, qint64
 View FilesPage::versionList(const ProjectOut& project) {
     const AccountMessages say = accountMessages();
     const CommonMessages common = commonMessages();
-    const QString heading = versions_.empty() ? say.versionHistory() : common.firstSecondText(say.versionHistory(), QString::number(versions_.size()));
+    const QString heading = versions_.empty()
+                                ? say.versionHistory()
+                                : common.firstSecondText(say.versionHistory(), QString::number(versions_.size()));
     KTable::Props table{.columns = {{.title = heading}},
                         .emptyText = versionsError_.isEmpty() ? say.noVersionsSentence() : versionsError_,
                         .loading = isLoadingVersions_,
@@ -336,16 +354,24 @@ View FilesPage::versionList(const ProjectOut& project) {
             version_ = version_ == seq ? std::nullopt : std::optional(seq);
             requestRebuild();
         };
-        KTableEntry entry{.key = version.id, .texts = {say.nameVersionVersionDetail(name, version.seq, day)}, .active = version_ == version.seq, .onTap = choose};
-        const auto action = [&](const QString& label, std::function<void()> start, KRowActionTone tone = KRowActionTone::normal) {
+        KTableEntry entry{.key = version.id,
+                          .texts = {say.nameVersionVersionDetail(name, version.seq, day)},
+                          .active = version_ == version.seq,
+                          .onTap = choose};
+        const auto action = [&](const QString& label, std::function<void()> start,
+                                KRowActionTone tone = KRowActionTone::normal) {
             KRowAction::Props props{.label = label, .tone = tone};
             if (!isWorking()) props.onTap = std::move(start);
             entry.actions.push_back(std::move(props));
         };
         action(common.download(), versionLoader(project, version.seq, false));
-        if (project.isMine) action(hubMessages().members(), [this, project] { openDialog<ProjectMembersDialog>(this, cloud_, project); });
+        if (project.isMine)
+            action(hubMessages().members(),
+                   [this, project] { openDialog<ProjectMembersDialog>(this, cloud_, project); });
         if (project.isMine && versions_.size() > 1)
-            action(common.deleteEntry(), [this, id = project.id, seq = version.seq] { run(deleteVersion(id, seq)); }, KRowActionTone::danger);
+            action(
+                common.deleteEntry(), [this, id = project.id, seq = version.seq] { run(deleteVersion(id, seq)); },
+                KRowActionTone::danger);
         table.entries.push_back(std::move(entry));
     }
     return view<KTable>(std::move(table));
@@ -359,13 +385,16 @@ View FilesPage::versionActions(const ProjectOut& project) {
                                                     .tooltip = accountMessages().loadVersionVersionIntoANewTab(seq),
                                                     .enabled = canLoad,
                                                     .onTap = versionLoader(project, seq, true)},
-                                                   {.label = commonMessages().download(), .enabled = canLoad, .onTap = versionLoader(project, seq, false)}}})});
+                                                   {.label = commonMessages().download(),
+                                                    .enabled = canLoad,
+                                                    .onTap = versionLoader(project, seq, false)}}})});
 }
 
 Task<QString> FilesPage::deleteVersion(QString projectId, qint64 seq) {
     const WeakGuard alive = guard_.watch();
-    const bool isSure = co_await askWhether(this, hubMessages().deleteFromTheCloud(), accountMessages().deleteVersionVersionFromTheCloud(seq),
-                                            commonMessages().deleteEntry());
+    const bool isSure =
+        co_await askWhether(this, hubMessages().deleteFromTheCloud(),
+                            accountMessages().deleteVersionVersionFromTheCloud(seq), commonMessages().deleteEntry());
     if (!alive || !isSure) co_return QString();
     const bool isDeleted = co_await cloud_.deleteSnapshot(projectId, seq);
     if (!alive) co_return QString();

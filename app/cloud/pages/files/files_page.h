@@ -68,7 +68,9 @@ private:
     KTableEntry projectEntry(const ProjectOut& project);
     std::function<View()> thumbnail(const QString& key, const std::optional<QString>& url);
     KRowAction::Props bulkDeletion(const QString& label, bool isOwnTicked, std::function<void()> remove) const;
-    bool isTicked(const QString& kind, const QString& id) const { return !ticked_.empty() && ticked_.contains(kind + id); }
+    bool isTicked(const QString& kind, const QString& id) const {
+        return !ticked_.empty() && ticked_.contains(kind + id);
+    }
     std::vector<QString> ticked(const QString& kind) const;
     std::vector<DeliveryOut> deliveriesOf(const std::vector<QString>& ids) const;
     bool isNarrow() const;

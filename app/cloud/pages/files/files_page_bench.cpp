@@ -11,7 +11,8 @@ namespace {
 struct FullLibrary {
     FullLibrary() {
         service.with([](test_cloud::World& world) {
-            for (int i = 0; i < 2000; ++i) addProject(world, "p" + std::to_string(i), "Face " + std::to_string(i), "mira");
+            for (int i = 0; i < 2000; ++i)
+                addProject(world, "p" + std::to_string(i), "Face " + std::to_string(i), "mira");
         });
         QCoro::waitFor(mira.cloud.refreshLibrary());
         waitUntil([this] { return !mira.cloud.isBusy(); });
@@ -26,7 +27,8 @@ void openLibrary(benchmark::State& state) {
     FullLibrary library;
     if (library.mira.cloud.state().projects.size() != 2000) return state.SkipWithError("the library did not load");
     for (auto _ : state) {
-        FilesPage page({library.mira.cloud, library.mira.transfers, library.mira.sync, library.mira.documents, library.mira.tabs});
+        FilesPage page(
+            {library.mira.cloud, library.mira.transfers, library.mira.sync, library.mira.documents, library.mira.tabs});
         page.resize(1300, 900);
         page.show();
         page.rebuildNow();

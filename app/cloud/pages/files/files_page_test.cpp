@@ -42,17 +42,20 @@ TEST_F(FilesPageTest, DeletesOnlyTheArtistsOwnOfTheTickedProjects) {
         addProject(world, "p1", "Rowan", "mira");
         addProject(world, "p2", "Juniper", "noor");
         addProject(world, "p3", "Tansy", "mira");
-        world.family("projects")["p2"]["members"].push_back({{"handle", "mira"}, {"role", "editor"}, {"created_at", "2026-11-10T22:41:00Z"}});
+        world.family("projects")["p2"]["members"].push_back(
+            {{"handle", "mira"}, {"role", "editor"}, {"created_at", "2026-11-10T22:41:00Z"}});
     });
     ShownPanel shown(mira.page, {1300, 900});
-    ASSERT_TRUE(waitUntil([&] { return row("Rowan") && row("Tansy") && !mira.cloud.isBusy(); })) << shown.texts().join("|").toStdString();
+    ASSERT_TRUE(waitUntil([&] { return row("Rowan") && row("Tansy") && !mira.cloud.isBusy(); }))
+        << shown.texts().join("|").toStdString();
     ASSERT_TRUE(press("Juniper"));  // their boxes
     const QWidget* const remove = shown.find("Delete selected");
     EXPECT_TRUE(qobject_cast<const KControl*>(remove)->info().disabled);
     EXPECT_TRUE(waitUntil([&] { return remove->toolTip() == "Only your own items can be deleted"; }));
     ASSERT_TRUE(press("Rowan"));
     ASSERT_TRUE(press("Delete selected"));
-    EXPECT_TRUE(waitUntil([&] { return shown.says("Delete \"Rowan\" and its 0 versions from the cloud? Shared access ends."); }));
+    EXPECT_TRUE(waitUntil(
+        [&] { return shown.says("Delete \"Rowan\" and its 0 versions from the cloud? Shared access ends."); }));
     EXPECT_TRUE(press("Delete"));
     ASSERT_TRUE(waitUntil([&] { return !row("Rowan"); }));
     service.with([](World& world) {
@@ -76,7 +79,8 @@ TEST_F(FilesPageTest, SearchLeavesTheMatchesAndARefusalIsReadWhileTheListStays) 
     ASSERT_TRUE(press("Rowan"));
     ASSERT_TRUE(press("Delete selected"));
     ASSERT_TRUE(waitUntil([&] { return press("Delete"); }));
-    EXPECT_TRUE(waitUntil([&] { return shown.says("It is being restored."); })) << shown.texts().join("|").toStdString();
+    EXPECT_TRUE(waitUntil([&] { return shown.says("It is being restored."); }))
+        << shown.texts().join("|").toStdString();
     EXPECT_TRUE(row("Rowan"));
     mira.page.resize(1100, 400);  // the list scrolls, the error stays in view
     ShownPanel::settle();

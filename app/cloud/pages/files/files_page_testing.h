@@ -40,7 +40,8 @@ struct StudioWithFiles : SignedInStudio {
     FilesPage page{{cloud, transfers, sync, documents, tabs}};
 };
 
-inline void addProject(test_cloud::World& world, const std::string& id, const std::string& name, const std::string& owner) {
+inline void addProject(test_cloud::World& world, const std::string& id, const std::string& name,
+                       const std::string& owner) {
     world.family("projects")[id] = {{"id", id},           {"name", name},       {"description", ""},
                                     {"owner", owner},     {"next_seq", 1},      {"updated_at", "2026-11-10T22:41:00Z"},
                                     {"versions", test_cloud::Json::array()}, {"members", test_cloud::Json::array()}};

@@ -52,9 +52,13 @@ const Record* recordAt(const std::vector<Record>& list, std::size_t place, const
 
 }  // namespace
 
-QString FilesPage::cloudErrorOr(const QString& text) const { return cloud_.lastError().isEmpty() ? text : cloud_.lastError(); }
+QString FilesPage::cloudErrorOr(const QString& text) const {
+    return cloud_.lastError().isEmpty() ? text : cloud_.lastError();
+}
 
-bool FilesPage::isShown(const QString& name) const { return name.contains(search_.text().trimmed(), Qt::CaseInsensitive); }
+bool FilesPage::isShown(const QString& name) const {
+    return name.contains(search_.text().trimmed(), Qt::CaseInsensitive);
+}
 
 bool FilesPage::isSelfDelivery(const DeliveryOut& delivery) const {
     const std::optional<MeOut>& me = cloud_.state().me;
@@ -194,7 +198,8 @@ std::vector<QString> FilesPage::ticked(const QString& kind) const {
         if (isTicked(kind, id) && isShown(name)) ids.push_back(id);
     };
     if (kind == QLatin1String("m:")) for (const MocapSetOut& set : cloud_.state().mocapSets) add(set.id, set.name);
-    else if (kind == QLatin1String("p:")) for (const ProjectOut& project : cloud_.state().projects) add(project.id, project.name);
+    else if (kind == QLatin1String("p:"))
+        for (const ProjectOut& project : cloud_.state().projects) add(project.id, project.name);
     else for (const auto* list : {&cloud_.state().deliveriesOutbox, &cloud_.state().deliveriesInbox})
         for (const DeliveryOut& delivery : *list)
             if (std::find(ids.begin(), ids.end(), delivery.id) == ids.end()) add(delivery.id, delivery.title);
@@ -223,9 +228,15 @@ View FilesPage::deliveryTable(DeliveryPlace place) {
     const HubMessages say = hubMessages();
     const CommonMessages common = commonMessages();
     const bool isOwned = place == DeliveryPlace::uploaded;
-    Table table{.kind = isOwned ? QStringLiteral("u:") : place == DeliveryPlace::sent ? QStringLiteral("s:") : QStringLiteral("r:"),
-                .title = isOwned ? say.myRuntimes() : place == DeliveryPlace::sent ? say.sentRuntimes() : say.receivedRuntimes(),
-                .emptyText = isOwned ? say.noRuntimes() : place == DeliveryPlace::sent ? say.noSentRuntimes() : say.noReceivedRuntimes(),
+    Table table{.kind = isOwned                        ? QStringLiteral("u:")
+                        : place == DeliveryPlace::sent ? QStringLiteral("s:")
+                                                       : QStringLiteral("r:"),
+                .title = isOwned                        ? say.myRuntimes()
+                         : place == DeliveryPlace::sent ? say.sentRuntimes()
+                                                        : say.receivedRuntimes(),
+                .emptyText = isOwned                        ? say.noRuntimes()
+                             : place == DeliveryPlace::sent ? say.noSentRuntimes()
+                                                            : say.noReceivedRuntimes(),
                 .columns = columns({.person = say.person(),
                                     .kind = common.kind(),
                                     .number = isOwned ? QString() : common.status(),
@@ -249,9 +260,13 @@ View FilesPage::deliveryTable(DeliveryPlace place) {
             table.ids.push_back(delivery.id);
         }
     };
-    if (place != DeliveryPlace::received) add(&CloudState::deliveriesOutbox, [&](const DeliveryOut& delivery) { return isSelfDelivery(delivery) == isOwned; });
+    if (place != DeliveryPlace::received)
+        add(&CloudState::deliveriesOutbox,
+            [&](const DeliveryOut& delivery) { return isSelfDelivery(delivery) == isOwned; });
     if (place != DeliveryPlace::sent)
-        add(&CloudState::deliveriesInbox, [&](const DeliveryOut& delivery) { return !isSelfDelivery(delivery) && delivery.acceptedAt.has_value() == isOwned; });
+        add(&CloudState::deliveriesInbox, [&](const DeliveryOut& delivery) {
+            return !isSelfDelivery(delivery) && delivery.acceptedAt.has_value() == isOwned;
+        });
 
     table.entry = [this, place, rows = std::move(rows)](int index) {
         const Row& row = rows[std::size_t(index)];
@@ -264,7 +279,8 @@ View FilesPage::deliveryTable(DeliveryPlace place) {
         if (!isWorking()) save = [this, kind = table.kind] { run(saveRuntimes(ticked(kind))); };
         table.bulk.push_back({.label = say.downloadSelected(), .onTap = std::move(save)});
         if (isOwned)
-            table.bulk.push_back(bulkDeletion(say.removeSelected(), isOwnTicked, [this, kind = table.kind] { run(deleteRuntimes(ticked(kind))); }));
+            table.bulk.push_back(bulkDeletion(say.removeSelected(), isOwnTicked,
+                                              [this, kind = table.kind] { run(deleteRuntimes(ticked(kind))); }));
     }
     return this->table(std::move(table));
 }
@@ -274,7 +290,9 @@ KTableEntry FilesPage::deliveryEntry(const DeliveryOut& delivery, DeliveryPlace 
     const CommonMessages common = commonMessages();
     const bool isSelf = isSelfDelivery(delivery);
     const bool isFromOthers = !isSelf && place != DeliveryPlace::sent;
-    const QString person = isFromOthers ? say.fromHandle(delivery.sender.handle) : delivery.recipient ? say.toHandle(delivery.recipient->handle) : QString();
+    const QString person = isFromOthers         ? say.fromHandle(delivery.sender.handle)
+                           : delivery.recipient ? say.toHandle(delivery.recipient->handle)
+                                                : QString();
     KTableEntry entry{.key = delivery.id,
                       .texts = texts({.name = delivery.title,
                                       .person = person,
@@ -286,9 +304,14 @@ KTableEntry FilesPage::deliveryEntry(const DeliveryOut& delivery, DeliveryPlace 
                       .leading = thumbnail(QStringLiteral("d:") + delivery.id, delivery.thumbnailUrl)};
     if (place == DeliveryPlace::sent) return entry;
     const bool isPending = statusOf(delivery) == DeliveryStatus::pending && !delivery.acceptedAt;
-    const auto action = [&](const QString& label, auto start, const QString& tooltip = {}, KRowActionTone tone = KRowActionTone::normal) {
+    const auto action = [&](const QString& label, auto start, const QString& tooltip = {},
+                            KRowActionTone tone = KRowActionTone::normal) {
         const bool leads = entry.actions.empty();
-        KRowAction::Props props{.label = label, .tooltip = tooltip, .tone = tone, .pinned = leads && isPending && place == DeliveryPlace::received, .leads = leads};
+        KRowAction::Props props{.label = label,
+                                .tooltip = tooltip,
+                                .tone = tone,
+                                .pinned = leads && isPending && place == DeliveryPlace::received,
+                                .leads = leads};
         if (!isWorking()) props.onTap = start;
         entry.actions.push_back(std::move(props));
     };
@@ -318,7 +341,9 @@ std::vector<DeliveryOut> FilesPage::deliveriesOf(const std::vector<QString>& ids
     return found;
 }
 
-Task<QString> FilesPage::saveRuntimes(std::vector<QString> ids) { return with_.transfers.saveDeliveredRuntimes(deliveriesOf(ids)); }
+Task<QString> FilesPage::saveRuntimes(std::vector<QString> ids) {
+    return with_.transfers.saveDeliveredRuntimes(deliveriesOf(ids));
+}
 
 Task<QString> FilesPage::sendOn(DeliveryOut delivery) {
     const WeakGuard alive = guard_.watch();
@@ -332,7 +357,8 @@ Task<QString> FilesPage::sendOn(DeliveryOut delivery) {
     const std::optional<QByteArray> runtime = co_await cloud_.downloadDeliveredRuntime(delivery.id);
     if (!alive) co_return QString();
     if (!runtime) co_return cloudErrorOr(commonMessages().downloadFailed());
-    const QilCloudService::Delivery forwarded{.runtime = *runtime, .recipientHandle = person->handle, .title = delivery.title};
+    const QilCloudService::Delivery forwarded{
+        .runtime = *runtime, .recipientHandle = person->handle, .title = delivery.title};
     const std::optional<DeliveryOut> sent = co_await cloud_.sendDelivery(forwarded);
     if (!alive || sent) co_return QString();
     co_return cloudErrorOr(hubMessages().sendingFailed());
@@ -345,7 +371,8 @@ Task<QString> FilesPage::deleteRuntimes(std::vector<QString> ids) {
     std::erase_if(own, [this](const DeliveryOut& delivery) { return !isSelfDelivery(delivery); });
     if (own.empty()) co_return QString();
     const HubMessages say = hubMessages();
-    const QString question = own.size() == 1 ? say.nameLeavesMyRuntimesAndYourStorage(own.front().title) : say.deleteCountItemsFromTheCloud(int(own.size()));
+    const QString question = own.size() == 1 ? say.nameLeavesMyRuntimesAndYourStorage(own.front().title)
+                                             : say.deleteCountItemsFromTheCloud(int(own.size()));
     const bool isSure = co_await askWhether(this, say.removeFromMyRuntimes(), question, commonMessages().remove());
     if (!alive || !isSure) co_return QString();
     for (const DeliveryOut& delivery : own) {
@@ -376,14 +403,16 @@ View FilesPage::mocapTable(const std::vector<MocapSetOut>& sets, const QString& 
     }
     table.entry = [this, shareToken, isOpened, places, ids = table.ids](int index) {
         const QString& id = ids[std::size_t(index)];
-        const MocapSetOut* const set = isOpened ? (openedSet_ ? &*openedSet_ : nullptr) : recordAt(cloud_.state().mocapSets, places[std::size_t(index)], id);
+        const MocapSetOut* const set = isOpened ? (openedSet_ ? &*openedSet_ : nullptr)
+                                                : recordAt(cloud_.state().mocapSets, places[std::size_t(index)], id);
         return set ? mocapEntry(*set, shareToken) : KTableEntry{.key = id};
     };
     if (!isOpened) {
         Callback<void()> load;
         if (!isWorking()) load = [this] { run(importMocap(ticked(QStringLiteral("m:")))); };
         table.bulk = {{.label = say.addClipsToTheProjectLibrary(), .onTap = std::move(load)},
-                      bulkDeletion(common.deleteSelected(), isOwnTicked, [this] { run(deleteMocap(ticked(QStringLiteral("m:")))); })};
+                      bulkDeletion(common.deleteSelected(), isOwnTicked,
+                                   [this] { run(deleteMocap(ticked(QStringLiteral("m:")))); })};
     }
     return this->table(std::move(table));
 }
@@ -400,7 +429,8 @@ KTableEntry FilesPage::mocapEntry(const MocapSetOut& set, const QString& shareTo
                       .leading = [] { return view<KSizedIcon>({.icon = "audio-waveform"}); },
                       .active = mocap_ && mocap_->id == id,
                       .onTap = [this, id] { chooseMocap(id); }};
-    KRowAction::Props load{.label = trackerMessages().loadMocap(), .tooltip = hubMessages().addClipsToTheProjectLibrary()};
+    KRowAction::Props load{.label = trackerMessages().loadMocap(),
+                           .tooltip = hubMessages().addClipsToTheProjectLibrary()};
     KRowAction::Props share{.label = hubMessages().shareWithDots(), .tooltip = hubMessages().theLinkAndWhoHasAccess()};
     KRowAction::Props remove{.label = common.deleteEntry(), .tone = KRowActionTone::danger};
     share.onTap = [this, set] { openDialog<MocapSharingDialog>(this, cloud_, set); };
@@ -436,7 +466,8 @@ Task<QString> FilesPage::deleteMocap(std::vector<QString> ids) {
     if (own.empty()) co_return QString();
     const HubMessages say = hubMessages();
     const QString question = own.size() == 1
-                                 ? say.deleteNameAndItsContentsFromThe(own.front().name, trackerMessages().countClips(int(own.front().clipCount)))
+                                 ? say.deleteNameAndItsContentsFromThe(
+                                       own.front().name, trackerMessages().countClips(int(own.front().clipCount)))
                                  : say.deleteCountItemsFromTheCloud(int(own.size()));
     const bool isSure = co_await askWhether(this, say.deleteFromTheCloud(), question, commonMessages().deleteEntry());
     if (!alive || !isSure) co_return QString();
@@ -452,7 +483,8 @@ Task<QString> FilesPage::deleteMocap(std::vector<QString> ids) {
 
 Task<QString> FilesPage::openMocapLink() {
     const WeakGuard alive = guard_.watch();
-    const std::optional<QString> link = co_await askText(this, hubMessages().openAMocapLink(), {}, commonMessages().open());
+    const std::optional<QString> link =
+        co_await askText(this, hubMessages().openAMocapLink(), {}, commonMessages().open());
     if (!alive || !link || link->isEmpty()) co_return QString();
     const QString token = link->section(QLatin1Char('/'), -1);
     const std::optional<MocapSetOut> set = co_await cloud_.getSharedMocapSet(token);
@@ -488,7 +520,8 @@ View FilesPage::projectTable() {
         const ProjectOut* const project = recordAt(cloud_.state().projects, places[std::size_t(index)], id);
         return project ? projectEntry(*project) : KTableEntry{.key = id};
     };
-    table.bulk = {bulkDeletion(common.deleteSelected(), isOwnTicked, [this] { run(deleteProjects(ticked(QStringLiteral("p:")))); })};
+    table.bulk = {bulkDeletion(common.deleteSelected(), isOwnTicked,
+                               [this] { run(deleteProjects(ticked(QStringLiteral("p:")))); })};
     return this->table(std::move(table));
 }
 
@@ -504,11 +537,15 @@ KTableEntry FilesPage::projectEntry(const ProjectOut& project) {
                       .leading = thumbnail(QStringLiteral("p:") + id + QLatin1Char(':') + head, project.thumbnailUrl),
                       .active = project_ && project_->id == id,
                       .onTap = [this, id] { chooseProject(id); }};
-    KRowAction::Props open{.label = common.open(), .tooltip = project.headSeq ? say.loadVersionVersionIntoANewTab(*project.headSeq) : say.noVersionsToLoad()};
-    KRowAction::Props share{.label = hubMessages().members(), .onTap = [this, project] { openDialog<ProjectMembersDialog>(this, cloud_, project); }};
+    KRowAction::Props open{
+        .label = common.open(),
+        .tooltip = project.headSeq ? say.loadVersionVersionIntoANewTab(*project.headSeq) : say.noVersionsToLoad()};
+    KRowAction::Props share{.label = hubMessages().members(),
+                            .onTap = [this, project] { openDialog<ProjectMembersDialog>(this, cloud_, project); }};
     KRowAction::Props remove{.label = common.deleteEntry(), .tone = KRowActionTone::danger};
     if (!isWorking()) {
-        if (project.headSeq && !with_.sync.isPushing()) open.onTap = [this, project] { run(with_.transfers.openCloudVersion(project)); };
+        if (project.headSeq && !with_.sync.isPushing())
+            open.onTap = [this, project] { run(with_.transfers.openCloudVersion(project)); };
         remove.onTap = [this, id] { run(deleteProjects({id})); };
     }
     open.leads = true;

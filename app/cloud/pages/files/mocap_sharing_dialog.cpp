@@ -40,42 +40,58 @@ View MocapSharingDialog::build() {
     const QString link = set.shareUrl.value_or(QString());
 
     Views rows;
-    const auto add = [&](const QString& label, const QString& value) { rows.add(view<KLabelValueRow>({.label = label, .value = value})); };
+    const auto add = [&](const QString& label, const QString& value) {
+        rows.add(view<KLabelValueRow>({.label = label, .value = value}));
+    };
     add(motionMessages().clips(), QString::number(set.clipCount));
     add(common.size(), formatByteSize(set.totalBytes));
     add(say.updated(), formatDateTime(set.updatedAt));
     add(say.downloads(), QString::number(set.downloadCount));
     if (!set.description.isEmpty()) add(common.description(), set.description);
-    rows.add(view<KCheckRow>({.label = say.linkSharing(),
-                              .value = !link.isEmpty(),
-                              .onChanged = [this](bool isOn) { spawn(setLink(isOn ? Link::on : Link::off), "MocapSharingDialog"); },
-                              .enabled = !isBusy}));
+    rows.add(view<KCheckRow>(
+        {.label = say.linkSharing(),
+         .value = !link.isEmpty(),
+         .onChanged = [this](bool isOn) { spawn(setLink(isOn ? Link::on : Link::off), "MocapSharingDialog"); },
+         .enabled = !isBusy}));
     rows.add(view<KActionStrip>(
         {.actions = {{.label = say.shareWithDots(),
                       .tooltip = say.giveAConnectionAccess(),
                       .enabled = !isBusy,
                       .onTap = [this] { spawn(addPerson(), "MocapSharingDialog"); }},
-                     {.label = say.copyLink(), .tooltip = link, .enabled = !link.isEmpty(), .onTap = [link] { QGuiApplication::clipboard()->setText(link); }},
-                     {.label = say.refreshLink(), .enabled = !link.isEmpty() && !isBusy, .onTap = [this] { spawn(renewLink(), "MocapSharingDialog"); }}}}));
+                     {.label = say.copyLink(),
+                      .tooltip = link,
+                      .enabled = !link.isEmpty(),
+                      .onTap = [link] { QGuiApplication::clipboard()->setText(link); }},
+                     {.label = say.refreshLink(), .enabled = !link.isEmpty() && !isBusy, .onTap = [this] {
+                          spawn(renewLink(), "MocapSharingDialog");
+                      }}}}));
     if (!link.isEmpty()) rows.add(view<KSelectableText>({.text = link, .style = &TextStyleSet::smallSecondary}));
     rows.add(view<KText>({.text = say.sharedWithCount(int(grants_.size())), .style = &TextStyleSet::titleBold}));
     if (grants_.empty()) rows.add(view<KText>({.text = say.nobodyYet(), .style = &TextStyleSet::smallMuted}));
     for (const GrantOut& grant : grants_) {
         Callback<void()> remove;
-        if (!isBusy) remove = [this, handle = grant.grantee.handle] { spawn(removePerson(handle), "MocapSharingDialog"); };
-        rows.add(view<KRow>({.title = personText(grant.grantee),
-                             .trailing = {view<KText>({.text = grant.note.isEmpty() ? formatDateTime(grant.createdAt).left(10) : grant.note,
-                                                       .style = &TextStyleSet::smallMuted}),
-                                          view<KRowAction>({.label = common.remove(), .onTap = std::move(remove), .tooltip = say.withdrawAccess(),
-                                                            .tone = KRowActionTone::danger})}})
+        if (!isBusy)
+            remove = [this, handle = grant.grantee.handle] { spawn(removePerson(handle), "MocapSharingDialog"); };
+        rows.add(view<KRow>(
+                     {.title = personText(grant.grantee),
+                      .trailing = {view<KText>({.text = grant.note.isEmpty() ? formatDateTime(grant.createdAt).left(10)
+                                                                             : grant.note,
+                                                .style = &TextStyleSet::smallMuted}),
+                                   view<KRowAction>({.label = common.remove(),
+                                                     .onTap = std::move(remove),
+                                                     .tooltip = say.withdrawAccess(),
+                                                     .tone = KRowActionTone::danger})}})
                      .key(grant.grantee.handle));
     }
-    if (!error_.isEmpty()) rows.add(view<KText>({.text = error_, .style = &TextStyleSet::smallMuted, .color = theme.colors.error, .maxLines = 0}));
+    if (!error_.isEmpty())
+        rows.add(view<KText>(
+            {.text = error_, .style = &TextStyleSet::smallMuted, .color = theme.colors.error, .maxLines = 0}));
     return view<KSheetDialog>(
         {.title = say.shareName(set.name),
          .content = column({.gap = theme.spacing.xs}, std::move(rows)),
          .contentWidth = 360,
-         .actions = {view<KButton>({.label = common.close(), .variant = KButtonVariant::subtle, .onTap = [this] { cancel(); }})}});
+         .actions = {view<KButton>(
+             {.label = common.close(), .variant = KButtonVariant::subtle, .onTap = [this] { cancel(); }})}});
 }
 
 void MocapSharingDialog::showError(const QString& text) {
@@ -103,7 +119,8 @@ Task<> MocapSharingDialog::setLink(QilCloudService::MocapLink link) {
 Task<> MocapSharingDialog::renewLink() {
     const WeakGuard alive = guard_.watch();
     const HubMessages say = hubMessages();
-    const bool isSure = co_await askWhether(this, say.refreshTheLink(), say.createANewLinkForNameThe(set_.name), say.refreshLink(), KButtonVariant::warning);
+    const bool isSure = co_await askWhether(this, say.refreshTheLink(), say.createANewLinkForNameThe(set_.name),
+                                            say.refreshLink(), KButtonVariant::warning);
     if (alive && isSure) co_await setLink(QilCloudService::MocapLink::renewed);
 }
 

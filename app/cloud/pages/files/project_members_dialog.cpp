@@ -11,7 +11,8 @@
 
 namespace quillo {
 
-ProjectMembersDialog::ProjectMembersDialog(QilCloudService& cloud, ProjectOut project) : cloud_(cloud), project_(std::move(project)) {
+ProjectMembersDialog::ProjectMembersDialog(QilCloudService& cloud, ProjectOut project)
+    : cloud_(cloud), project_(std::move(project)) {
     spawn(load(), "ProjectMembersDialog");
 }
 
@@ -25,19 +26,26 @@ View ProjectMembersDialog::build() {
     if (!isBusy) share = [this] { spawn(add(), "ProjectMembersDialog"); };
 
     Views rows;
-    rows.add(view<KLabelValueRow>({.label = common.version(), .value = project_.headSeq ? QString::number(*project_.headSeq) : common.none()}));
+    rows.add(view<KLabelValueRow>(
+        {.label = common.version(), .value = project_.headSeq ? QString::number(*project_.headSeq) : common.none()}));
     rows.add(view<KLabelValueRow>({.label = say.updated(), .value = formatDateTime(project_.updatedAt)}));
-    if (!project_.description.isEmpty()) rows.add(view<KLabelValueRow>({.label = common.description(), .value = project_.description}));
-    rows.add(row({.padding = {0, theme.spacing.sm, 0, 0}, .align = Align::Center},
-                 {view<KText>({.text = say.sharedWithCount(int(members_.size())), .style = &TextStyleSet::titleBold}).expand(),
-                  view<KRowAction>({.label = say.shareWithDots(), .onTap = std::move(share)})}));
+    if (!project_.description.isEmpty())
+        rows.add(view<KLabelValueRow>({.label = common.description(), .value = project_.description}));
+    rows.add(row(
+        {.padding = {0, theme.spacing.sm, 0, 0}, .align = Align::Center},
+        {view<KText>({.text = say.sharedWithCount(int(members_.size())), .style = &TextStyleSet::titleBold}).expand(),
+         view<KRowAction>({.label = say.shareWithDots(), .onTap = std::move(share)})}));
     if (members_.empty()) rows.add(view<KText>({.text = say.nobodyYet(), .style = &TextStyleSet::smallMuted}));
     for (const ProjectMemberOut& member : members_) {
         Callback<void()> remove;
-        if (!isBusy && member.user.id) remove = [this, id = *member.user.id] { spawn(this->remove(id), "ProjectMembersDialog"); };
+        if (!isBusy && member.user.id)
+            remove = [this, id = *member.user.id] { spawn(this->remove(id), "ProjectMembersDialog"); };
         rows.add(view<KRow>({.title = personText(member.user),
-                             .trailing = {view<KText>({.text = formatDateTime(member.createdAt).left(10), .style = &TextStyleSet::smallMuted}),
-                                          view<KRowAction>({.label = common.remove(), .onTap = std::move(remove), .tone = KRowActionTone::danger})}})
+                             .trailing = {view<KText>({.text = formatDateTime(member.createdAt).left(10),
+                                                       .style = &TextStyleSet::smallMuted}),
+                                          view<KRowAction>({.label = common.remove(),
+                                                            .onTap = std::move(remove),
+                                                            .tone = KRowActionTone::danger})}})
                      .key(member.user.handle));
     }
     if (!error_.isEmpty()) rows.add(view<KText>({.text = error_, .color = theme.colors.error, .maxLines = 0}));
@@ -45,7 +53,8 @@ View ProjectMembersDialog::build() {
         {.title = say.shareName(project_.name),
          .content = column(std::move(rows)),
          .contentWidth = 360,
-         .actions = {view<KButton>({.label = common.close(), .variant = KButtonVariant::subtle, .onTap = [this] { cancel(); }})}});
+         .actions = {view<KButton>(
+             {.label = common.close(), .variant = KButtonVariant::subtle, .onTap = [this] { cancel(); }})}});
 }
 
 void ProjectMembersDialog::showError(const QString& text) {

@@ -22,7 +22,10 @@ constexpr double kDetailsWidth = 320;
 constexpr double kNarrowDetailsWidth = 280;
 
 View fieldLabel(QString label, double width) {
-    return view<KText>({.text = std::move(label), .style = &TextStyleSet::bodySecondary, .color = appThemeTokens().colors.textMuted}).width(width);
+    return view<KText>({.text = std::move(label),
+                        .style = &TextStyleSet::bodySecondary,
+                        .color = appThemeTokens().colors.textMuted})
+        .width(width);
 }
 
 }  // namespace
@@ -38,11 +41,17 @@ View CloudPage::build() {
 CloudPage::Page CloudPage::signedOutPage() {
     const AccountMessages say = accountMessages();
     return {.title = title(),
-            .middle = column({.gap = appThemeTokensOf(this).spacing.sm}, {view<KEmptyState>({.icon = "cloud", .message = say.notSignedInSentence()}).height(2 * appThemeTokensOf(this).sizes.rowSpacious), signInButton()})};
+            .middle = column({.gap = appThemeTokensOf(this).spacing.sm},
+                             {view<KEmptyState>({.icon = "cloud", .message = say.notSignedInSentence()})
+                                  .height(2 * appThemeTokensOf(this).sizes.rowSpacious),
+                              signInButton()})};
 }
 
 View CloudPage::signInButton() {
-    return view<KButton>({.label = accountMessages().signInDots(), .icon = "log-in", .variant = KButtonVariant::primary, .onTap = [this] { signIn(); }})
+    return view<KButton>({.label = accountMessages().signInDots(),
+                          .icon = "log-in",
+                          .variant = KButtonVariant::primary,
+                          .onTap = [this] { signIn(); }})
         .align(Align::Center);
 }
 
@@ -52,14 +61,18 @@ View CloudPage::frame(Page page) {
     Views heading;
     heading.add(view<KText>({.text = page.title, .style = &TextStyleSet::dialogTitle}).expand());
     heading.add(row({.gap = gap, .align = Align::Center}, std::move(page.actions)));
-    View content = column({.gap = page.gap < 0 ? 2 * gap : page.gap, .padding = {2 * gap, 0, 2 * gap, 2 * gap}}, std::move(page.rows));
-    View headingRow = row({.padding = {3 * gap, 2 * gap, 2 * gap, 2 * gap}, .align = Align::Center}, std::move(heading)).minHeight(theme.sizes.row);
+    View content = column({.gap = page.gap < 0 ? 2 * gap : page.gap, .padding = {2 * gap, 0, 2 * gap, 2 * gap}},
+                          std::move(page.rows));
+    View headingRow = row({.padding = {3 * gap, 2 * gap, 2 * gap, 2 * gap}, .align = Align::Center}, std::move(heading))
+                          .minHeight(theme.sizes.row);
     const auto limited = [&](View view) { return row({std::move(view).expand().maxWidth(2 * theme.sizes.rackFlex)}); };
-    View below = page.middle ? column({.pack = Align::Center}, {std::move(page.middle)}) : scrolling(limited(std::move(content)));
+    View below = page.middle ? column({.pack = Align::Center}, {std::move(page.middle)})
+                             : scrolling(limited(std::move(content)));
     View body = column({limited(std::move(headingRow)), std::move(below).expand(), errorLine()});
     if (!page.details) return body;
     return row({std::move(body).expand(), column({.fill = theme.colors.borderSubtle}, {}).width(1),
-                column({scrolling(std::move(page.details)).expand(), std::move(page.detailsFoot)}).width(width() < 1100 ? kNarrowDetailsWidth : kDetailsWidth)});
+                column({scrolling(std::move(page.details)).expand(), std::move(page.detailsFoot)})
+                    .width(width() < 1100 ? kNarrowDetailsWidth : kDetailsWidth)});
 }
 
 View CloudPage::errorLine() {
@@ -139,8 +152,11 @@ Task<> CloudPage::signInAndStay() {
     if (!alive || !isSignedIn) co_return;
     rebuildNow();
     for (QWidget* control : findChildren<QWidget*>()) {
-        if (!control->isVisible() || !control->isEnabled() || control->focusProxy() || !(control->focusPolicy() & Qt::TabFocus)) continue;
-        if (control->testAttribute(Qt::WA_InputMethodEnabled)) continue;  // a text field would keep the studio's shortcuts from working
+        if (!control->isVisible() || !control->isEnabled() || control->focusProxy() ||
+            !(control->focusPolicy() & Qt::TabFocus))
+            continue;
+        if (control->testAttribute(Qt::WA_InputMethodEnabled))
+            continue;  // a text field would keep the studio's shortcuts from working
         control->setFocus(Qt::OtherFocusReason);
         break;
     }
@@ -162,7 +178,9 @@ View pageErrorLine(const QWidget* page, const QString& text, std::function<void(
 
 View pageSection(QString title) { return view<KText>({.text = std::move(title), .style = &TextStyleSet::titleBold}); }
 
-View pageRule(const QWidget* page) { return column({.fill = appThemeTokensOf(page).colors.borderSubtle}, {}).height(1); }
+View pageRule(const QWidget* page) {
+    return column({.fill = appThemeTokensOf(page).colors.borderSubtle}, {}).height(1);
+}
 
 View pageField(QString label, Views value) {
     return row({.gap = 8, .padding = {8, 0}, .align = Align::Center},
@@ -171,10 +189,13 @@ View pageField(QString label, Views value) {
         .minHeight(28);
 }
 
-View pageField(QString label, QString value) { return pageField(std::move(label), {view<KText>({.text = std::move(value)}).expand()}); }
+View pageField(QString label, QString value) {
+    return pageField(std::move(label), {view<KText>({.text = std::move(value)}).expand()});
+}
 
 View pageAction(QString label, KRowAction::Props action) {
-    return row({.padding = {8, 0}, .align = Align::Center}, {fieldLabel(std::move(label), kLabelWidth), view<KRowAction>(std::move(action))})
+    return row({.padding = {8, 0}, .align = Align::Center},
+               {fieldLabel(std::move(label), kLabelWidth), view<KRowAction>(std::move(action))})
         .minHeight(28);
 }
 
@@ -186,7 +207,8 @@ View pageDetail(QString label, QString value) {
 }
 
 View pageNote(QString text) {
-    return column({.padding = {8, 0}}, {view<KText>({.text = std::move(text), .style = &TextStyleSet::smallMuted, .maxLines = 0})});
+    return column({.padding = {8, 0}},
+                  {view<KText>({.text = std::move(text), .style = &TextStyleSet::smallMuted, .maxLines = 0})});
 }
 
 View pageLoading() { return row({.padding = {8, 4}}, {view<KBusyIndicator>({.label = commonMessages().loading()})}); }
@@ -195,7 +217,11 @@ View pageCount(const QWidget* page, int count) {
     if (count == 0) return {};
     const ThemeTokens& theme = appThemeTokensOf(page);
     const double side = theme.sizes.iconSmall + theme.spacing.xs;
-    return row({.padding = {theme.spacing.xs, 0}, .pack = Align::Center, .align = Align::Center, .fill = theme.colors.bgHover, .radius = side / 2},
+    return row({.padding = {theme.spacing.xs, 0},
+                .pack = Align::Center,
+                .align = Align::Center,
+                .fill = theme.colors.bgHover,
+                .radius = side / 2},
                {view<KText>({.text = QString::number(count), .style = &TextStyleSet::smallSecondary})})
         .minWidth(side)
         .height(side)

@@ -31,8 +31,8 @@ protected:
     /// Fetches anew what the page shows: each time that it appears, and to try again after an error.
     virtual Task<> refresh() = 0;
 
-    /// Runs what a control of the page asks for. While it runs, isWorking() is true; what it says went wrong, or what the
-    /// cloud does, is shown below the page until the next one.
+    /// Runs what a control of the page asks for. While it runs, isWorking() is true; what it says went wrong, or what
+    /// the cloud does, is shown below the page until the next one.
     void run(Task<bool> action);
     void run(Task<QString> action);
     void run(Task<> action);

@@ -75,7 +75,8 @@ View CloudTree::build() {
     watch(cloud_);
     listRows();
     const auto selected = std::find_if(rows_.begin(), rows_.end(), [](const Row& row) { return row.isSelected; });
-    const std::optional<int> reveal = selected == rows_.end() ? std::nullopt : std::optional(int(selected - rows_.begin()));
+    const std::optional<int> reveal =
+        selected == rows_.end() ? std::nullopt : std::optional(int(selected - rows_.begin()));
     return column({.padding = {0, appThemeTokensOf(this).spacing.sm}},
                   {view<LazyList>({.count = int(rows_.size()),
                                    .rowHeight = appThemeTokensOf(this).sizes.row,
@@ -87,8 +88,8 @@ View CloudTree::build() {
 void CloudTree::listRows() {
     rows_.clear();
     const CloudPlace& place = navigation_.place();
-    for (const CloudView section : {CloudView::account, CloudView::files, CloudView::connections, CloudView::groups, CloudView::company,
-                                    CloudView::support}) {
+    for (const CloudView section : {CloudView::account, CloudView::files, CloudView::connections, CloudView::groups,
+                                    CloudView::company, CloudView::support}) {
         Row row{.title = cloudViewLabel(section),
                 .icon = sectionIcon(section),
                 .isSelected = place.view == section && !place.group && section != CloudView::company,
@@ -108,10 +109,11 @@ void CloudTree::addGroups() {
         rows_.push_back({.title = group.name, .level = 1, .target = CloudPlace::ofGroup(group.id), .opens = group.id});
         if (!expanded_.contains(group.id)) continue;
         for (const CloudGroupPage page : {CloudGroupPage::files, CloudGroupPage::settings}) {
-            rows_.push_back({.title = page == CloudGroupPage::files ? hubMessages().files() : settingsMessages().settings(),
-                             .level = 2,
-                             .isSelected = place.group == group.id && place.page == page,
-                             .target = CloudPlace::ofGroup(group.id, page)});
+            rows_.push_back(
+                {.title = page == CloudGroupPage::files ? hubMessages().files() : settingsMessages().settings(),
+                 .level = 2,
+                 .isSelected = place.group == group.id && place.page == page,
+                 .target = CloudPlace::ofGroup(group.id, page)});
         }
     }
 }
@@ -136,8 +138,12 @@ View CloudTree::treeRow(const Row& row) {
     Views trailing;
     trailing.add(pageCount(this, row.count));
     if (row.level == 0 && toggleRow)
-        trailing.add(view<KIconButton>({.icon = isOpen ? Icon("chevron-down") : Icon("chevron-right"), .tooltip = row.title, .onTap = toggleRow}));
-    const KRowFold fold = row.level == 0 ? KRowFold::none : !toggleRow ? KRowFold::leaf : isOpen ? KRowFold::open : KRowFold::folded;
+        trailing.add(view<KIconButton>(
+            {.icon = isOpen ? Icon("chevron-down") : Icon("chevron-right"), .tooltip = row.title, .onTap = toggleRow}));
+    const KRowFold fold = row.level == 0 ? KRowFold::none
+                          : !toggleRow   ? KRowFold::leaf
+                          : isOpen       ? KRowFold::open
+                                         : KRowFold::folded;
     const QString key = placeText(row.target) + QString::number(row.level);
     return view<KRow>({.title = row.title,
                        .level = row.level,

@@ -45,7 +45,8 @@ inline bool turnWheel(QWidget& page) {
     QWidget* const below = page.childAt(place.toPoint());
     // An event of our own goes to one control only, not on to those around it.
     for (QWidget* target = below ? below : &page; target; target = target->parentWidget()) {
-        QWheelEvent turn(target->mapFrom(&page, place), page.mapToGlobal(place), {}, {0, -360}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        QWheelEvent turn(target->mapFrom(&page, place), page.mapToGlobal(place), {}, {0, -360}, Qt::NoButton,
+                         Qt::NoModifier, Qt::NoScrollPhase, false);
         if (QApplication::sendEvent(target, &turn) && turn.isAccepted()) return true;
     }
     return false;
@@ -68,8 +69,8 @@ inline double longestScroll(QWidget& page, int turns = 100) {
 
 /// Lets the cloud tell of one changed row at a time, as it does while others work there. What is measured is the page's
 /// own work.
-inline void followChanges(benchmark::State& state, LongListApplication& app, QWidget& page, test_cloud::TestCloud& service,
-                          const std::function<void(test_cloud::World&, int)>& change) {
+inline void followChanges(benchmark::State& state, LongListApplication& app, QWidget& page,
+                          test_cloud::TestCloud& service, const std::function<void(test_cloud::World&, int)>& change) {
     page.resize(1300, 900);
     page.show();
     waitUntil([] { return false; }, std::chrono::milliseconds(300));  // what it loads when it appears

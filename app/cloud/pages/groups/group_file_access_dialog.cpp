@@ -25,31 +25,38 @@ View heading(QString text) { return view<KText>({.text = std::move(text), .style
 
 QString accessLevelText(const QString& level) {
     const HubMessages say = hubMessages();
-    return level == QLatin1String("admin") ? say.admin() : level == QLatin1String("write") ? say.readAndWrite() : say.read();
+    return level == QLatin1String("admin")   ? say.admin()
+           : level == QLatin1String("write") ? say.readAndWrite()
+                                             : say.read();
 }
 
 View GroupFileAccessDialog::build() {
     const ThemeTokens& theme = appThemeTokensOf(this);
     const HubMessages say = hubMessages();
     const auto setDefault = [this](const QString& access) {
-        change("POST", apiPath("/groups/{}/files/{}/access", file_.groupId, file_.id), writeApiRecord(FileAccessIn{access}));
+        change("POST", apiPath("/groups/{}/files/{}/access", file_.groupId, file_.id),
+               writeApiRecord(FileAccessIn{access}));
     };
     Views content;
     content.add(heading(say.membersWithoutAGrant()));
     View select = view<KSelect<QString>>({.label = say.membersWithoutAGrant(),
-                                          .options = {{QStringLiteral("inherit"), say.seeItAtTheirGroupPermission()}, {QStringLiteral("none"), say.doNotSeeIt()}},
+                                          .options = {{QStringLiteral("inherit"), say.seeItAtTheirGroupPermission()},
+                                                      {QStringLiteral("none"), say.doNotSeeIt()}},
                                           .value = file_.defaultAccess,
                                           .onChanged = setDefault,
                                           .fills = true});
     content.add(formSelect(this, std::move(select)));
     content.add(heading(say.grantedMembers()));
-    content.add(view<KText>({.text = say.grantsOverrideTheDefaultAdminsCanAccess(), .style = &TextStyleSet::smallMuted, .maxLines = 0}));
-    content.add(scrolling(column({each(with_.members, [this](const MemberOut& member) { return memberRow(member); })})).maxHeight(10 * theme.sizes.rowSpacious));
+    content.add(view<KText>(
+        {.text = say.grantsOverrideTheDefaultAdminsCanAccess(), .style = &TextStyleSet::smallMuted, .maxLines = 0}));
+    content.add(scrolling(column({each(with_.members, [this](const MemberOut& member) { return memberRow(member); })}))
+                    .maxHeight(10 * theme.sizes.rowSpacious));
     if (!error_.isEmpty()) content.add(view<KText>({.text = error_, .color = theme.colors.error, .maxLines = 0}));
-    return view<KSheetDialog>({.title = say.whoSees(file_.title),
-                               .content = column({.gap = theme.spacing.sm}, {std::move(content)}),
-                               .contentWidth = 460,
-                               .actions = {view<KButton>({.label = commonMessages().done(), .onTap = [this] { cancel(); }})}});
+    return view<KSheetDialog>(
+        {.title = say.whoSees(file_.title),
+         .content = column({.gap = theme.spacing.sm}, {std::move(content)}),
+         .contentWidth = 460,
+         .actions = {view<KButton>({.label = commonMessages().done(), .onTap = [this] { cancel(); }})}});
 }
 
 View GroupFileAccessDialog::memberRow(const MemberOut& member) {
@@ -59,27 +66,37 @@ View GroupFileAccessDialog::memberRow(const MemberOut& member) {
     for (const FileGrantOut& grant : file_.grants)
         if (isSameHandle(grant.user.handle, handle)) granted = grant.level;
     const auto grant = [this, handle](const QString& level) {
-        change("POST", apiPath("/groups/{}/files/{}/grants", file_.groupId, file_.id), writeApiRecord(FileGrantIn{handle, level}));
+        change("POST", apiPath("/groups/{}/files/{}/grants", file_.groupId, file_.id),
+               writeApiRecord(FileGrantIn{handle, level}));
     };
-    const auto withdraw = [this, handle] { change("DELETE", apiPath("/groups/{}/files/{}/grants/{}", file_.groupId, file_.id, handle)); };
+    const auto withdraw = [this, handle] {
+        change("DELETE", apiPath("/groups/{}/files/{}/grants/{}", file_.groupId, file_.id, handle));
+    };
     Views trailing;
-    trailing.add(view<KSegmentedChoice<QString>>({.segments = {{.value = QStringLiteral("read"), .label = say.read()}, {.value = QStringLiteral("write"), .label = say.write()}},
-                                                  .value = granted,
-                                                  .onChanged = grant,
-                                                  .stretch = false,
-                                                  .variant = KSegmentedVariant::outlined}));
+    trailing.add(
+        view<KSegmentedChoice<QString>>({.segments = {{.value = QStringLiteral("read"), .label = say.read()},
+                                                      {.value = QStringLiteral("write"), .label = say.write()}},
+                                         .value = granted,
+                                         .onChanged = grant,
+                                         .stretch = false,
+                                         .variant = KSegmentedVariant::outlined}));
     // Its room is kept: a second click on a level must not meet it.
     const ThemeTokens& theme = appThemeTokensOf(this);
-    const double removeWidth = textWidth(commonMessages().remove(), TextStyleSet(theme).smallSecondary()) + 2 * theme.spacing.sm;
+    const double removeWidth =
+        textWidth(commonMessages().remove(), TextStyleSet(theme).smallSecondary()) + 2 * theme.spacing.sm;
     trailing.add(row({when(!granted.isEmpty(), [&] {
-                     return view<KRowAction>({.label = commonMessages().remove(), .onTap = withdraw, .tone = KRowActionTone::danger, .pinned = true});
+                     return view<KRowAction>({.label = commonMessages().remove(),
+                                              .onTap = withdraw,
+                                              .tone = KRowActionTone::danger,
+                                              .pinned = true});
                  })}).width(std::ceil(removeWidth)));
     const QString level = accessLevelText(granted.isEmpty() ? member.level : granted);
-    return view<KRow>({.title = personText(member.user),
-                       .subtitle = granted.isEmpty() ? say.groupPermissionPermission(level) : say.grantedPermission(level),
-                       .icon = "user",
-                       .trailing = std::move(trailing),
-                       .density = KRowDensity::spacious})
+    return view<KRow>(
+               {.title = personText(member.user),
+                .subtitle = granted.isEmpty() ? say.groupPermissionPermission(level) : say.grantedPermission(level),
+                .icon = "user",
+                .trailing = std::move(trailing),
+                .density = KRowDensity::spacious})
         .key(handle);
 }
 

@@ -33,7 +33,9 @@ std::vector<KSegment<QString>> levelSegments() {
     return segments;
 }
 
-QString handleText(const std::optional<PublicUserOut>& person) { return QLatin1Char('@') + (person ? person->handle : QStringLiteral("?")); }
+QString handleText(const std::optional<PublicUserOut>& person) {
+    return QLatin1Char('@') + (person ? person->handle : QStringLiteral("?"));
+}
 
 /// Asks for another level of a member.
 class LevelDialog final : public AnswerPanel<QString> {
@@ -46,8 +48,10 @@ protected:
         const auto close = [this] { cancel(); };
         return view<KSheetDialog>(
             {.title = commonMessages().firstSecondText(hubMessages().permission(), QLatin1Char('@') + handle_),
-             .content = view<KSegmentedChoice<QString>>({.segments = levelSegments(), .value = level_, .onChanged = choose}),
-             .actions = {view<KButton>({.label = commonMessages().cancel(), .variant = KButtonVariant::subtle, .onTap = close})}});
+             .content =
+                 view<KSegmentedChoice<QString>>({.segments = levelSegments(), .value = level_, .onChanged = choose}),
+             .actions = {view<KButton>(
+                 {.label = commonMessages().cancel(), .variant = KButtonVariant::subtle, .onTap = close})}});
     }
 
 private:
@@ -138,21 +142,26 @@ std::optional<GroupOut> GroupsPage::shownGroup() const {
     return std::nullopt;
 }
 
-bool GroupsPage::isMe(const PublicUserOut& person) const { return cloud_.state().me && isSameHandle(cloud_.state().me->handle, person.handle); }
+bool GroupsPage::isMe(const PublicUserOut& person) const {
+    return cloud_.state().me && isSameHandle(cloud_.state().me->handle, person.handle);
+}
 
 Callback<void()> GroupsPage::unlessBusy(std::function<void()> action) const {
     if (isWorking()) return {};
     return action;
 }
 
-QString GroupsPage::lastErrorText() const { return cloud_.lastError().isEmpty() ? commonMessages().thatDidNotWorkSentence() : cloud_.lastError(); }
+QString GroupsPage::lastErrorText() const {
+    return cloud_.lastError().isEmpty() ? commonMessages().thatDidNotWorkSentence() : cloud_.lastError();
+}
 
 // ---- Pages ----
 
 CloudPage::Page GroupsPage::page() {
     if (!shown_) return listPage();
     const std::optional<GroupOut> group = shownGroup();
-    if (group) return with_.navigation.place().page == CloudGroupPage::settings ? settingsPage(*group) : filesPage(*group);
+    if (group)
+        return with_.navigation.place().page == CloudGroupPage::settings ? settingsPage(*group) : filesPage(*group);
     Page page{.title = hubMessages().missingGroup()};
     if (cloud_.state().groups.empty() && cloud_.isBusy()) page.title = title();
     else page.rows.add(pageNote(hubMessages().thatGroupIsGone()));
@@ -164,8 +173,10 @@ CloudPage::Page GroupsPage::listPage() {
     const HubMessages say = hubMessages();
     const QString filter = searchedText(listFilter_.text());
     Page page{.title = title()};
-    page.actions.add(view<KSearchField>({.text = listFilter_, .hint = say.searchGroups(), .hairline = true}).width(280));
-    page.actions.add(view<KButton>({.label = say.newGroupDots(), .icon = "plus", .onTap = unlessBusy([this] { run(createGroup()); })}));
+    page.actions.add(
+        view<KSearchField>({.text = listFilter_, .hint = say.searchGroups(), .hairline = true}).width(280));
+    page.actions.add(view<KButton>(
+        {.label = say.newGroupDots(), .icon = "plus", .onTap = unlessBusy([this] { run(createGroup()); })}));
     page.rows.add(when(!cloud_.state().groupInvites.empty(), [&] { return receivedInvites(filter); }));
 
     KTable::Props table{.columns = {{.title = commonMessages().name(), .flex = 3},
@@ -181,8 +192,8 @@ CloudPage::Page GroupsPage::listPage() {
     showRecords(table, recordsThat(cloud_.state().groups, matches), [this](const GroupOut& group) -> KTableEntry {
         const auto open = [this, id = group.id] { with_.navigation.go(CloudPlace::ofGroup(id)); };
         return {.key = group.id,
-                .texts = {group.name, QString::number(group.memberCount), QString::number(group.fileCount), formatByteSize(group.totalBytes),
-                          accessLevelText(group.myLevel)},
+                .texts = {group.name, QString::number(group.memberCount), QString::number(group.fileCount),
+                          formatByteSize(group.totalBytes), accessLevelText(group.myLevel)},
                 .actions = {{.label = commonMessages().open(), .onTap = open}},
                 .onTap = open};
     });
@@ -194,7 +205,9 @@ View GroupsPage::receivedInvites(const QString& filter) {
     const HubMessages say = hubMessages();
     const CommonMessages common = commonMessages();
     const auto answerOf = [](const QString& id, bool accepts) {
-        return Request{.method = "POST", .path = accepts ? apiPath("/groups/invites/{}/accept", id) : apiPath("/groups/invites/{}/decline", id)};
+        return Request{
+            .method = "POST",
+            .path = accepts ? apiPath("/groups/invites/{}/accept", id) : apiPath("/groups/invites/{}/decline", id)};
     };
     const auto answerChosen = [this, answerOf](bool accepts) {
         return unlessBusy([this, answerOf, accepts] {
@@ -209,7 +222,8 @@ View GroupsPage::receivedInvites(const QString& filter) {
                                     {.title = say.invitedBy(), .flex = 2},
                                     {.title = say.permission(), .flex = 1},
                                     {.title = say.sent(), .flex = 2}},
-                        .selectionActions = {{.label = say.acceptSelected(), .onTap = answerChosen(true)}, {.label = say.declineSelected(), .onTap = answerChosen(false)}},
+                        .selectionActions = {{.label = say.acceptSelected(), .onTap = answerChosen(true)},
+                                             {.label = say.declineSelected(), .onTap = answerChosen(false)}},
                         .emptyText = common.noMatchesSentence(),
                         .actionsWidth = kActionsWidth};
     std::vector<QString> ids;
@@ -219,10 +233,12 @@ View GroupsPage::receivedInvites(const QString& filter) {
             return unlessBusy([this, answerOf, accepts, id = invite.id] { change({answerOf(id, accepts)}); });
         };
         ids.push_back(invite.id);
-        table.entries.push_back({.key = invite.id,
-                                 .texts = {invite.groupName, handleText(invite.invitedBy), accessLevelText(invite.level), formatDateTime(invite.createdAt)},
-                                 .actions = {{.label = common.accept(), .onTap = answer(true), .pinned = true, .leads = true},
-                                             {.label = common.decline(), .onTap = answer(false), .pinned = true}}});
+        table.entries.push_back(
+            {.key = invite.id,
+             .texts = {invite.groupName, handleText(invite.invitedBy), accessLevelText(invite.level),
+                       formatDateTime(invite.createdAt)},
+             .actions = {{.label = common.accept(), .onTap = answer(true), .pinned = true, .leads = true},
+                         {.label = common.decline(), .onTap = answer(false), .pinned = true}}});
     }
     chosenReceived_.offer(table, std::move(ids), [this] { requestRebuild(); });
     return view<KTable>(std::move(table));
@@ -255,11 +271,15 @@ Views GroupsPage::groupFacts(const GroupOut& group) {
     };
     if (isAdmin) action(common.rename(), KRowActionTone::normal, [this, group] { run(renameGroup(group)); });
     if (isAdmin && isOwner) action(say.handOver(), KRowActionTone::normal, [this] { run(handOver()); });
-    if (!isOwner) action(say.leave(), KRowActionTone::danger, [this, id = group.id] { change({{"POST", apiPath("/groups/{}/leave", id), {}}}); });
+    if (!isOwner)
+        action(say.leave(), KRowActionTone::danger, [this, id = group.id] {
+            change({{"POST", apiPath("/groups/{}/leave", id), {}}});
+        });
     if (isAdmin) action(say.deleteGroup(), KRowActionTone::danger, [this, group] { run(deleteGroup(group)); });
 
     Views rows;
-    rows.add(row({.gap = inset, .padding = {inset, 0, 0, 0}, .align = Align::Center}, {std::move(heading)}).minHeight(appThemeTokensOf(this).sizes.row));
+    rows.add(row({.gap = inset, .padding = {inset, 0, 0, 0}, .align = Align::Center}, {std::move(heading)})
+                 .minHeight(appThemeTokensOf(this).sizes.row));
     rows.add(pageRule(this));
     rows.add(pageField(common.name(), group.name));
     rows.add(when(!group.description.isEmpty(), [&] { return pageField(common.description(), group.description); }));
@@ -275,38 +295,57 @@ View GroupsPage::inviteRow() {
         requestRebuild();
     };
     return row({.gap = appThemeTokensOf(this).spacing.sm, .align = Align::Center},
-               {view<KTextField>({.text = invitee_, .hint = hubMessages().inviteByHandle(), .framed = true, .onSubmit = [this](const QString&) { invite(); }}).width(360),
-                view<KSegmentedChoice<QString>>({.segments = levelSegments(), .value = inviteLevel_, .onChanged = setLevel, .stretch = false, .variant = KSegmentedVariant::outlined}),
+               {view<KTextField>({.text = invitee_,
+                                  .hint = hubMessages().inviteByHandle(),
+                                  .framed = true,
+                                  .onSubmit = [this](const QString&) { invite(); }})
+                    .width(360),
+                view<KSegmentedChoice<QString>>({.segments = levelSegments(),
+                                                 .value = inviteLevel_,
+                                                 .onChanged = setLevel,
+                                                 .stretch = false,
+                                                 .variant = KSegmentedVariant::outlined}),
                 view<KButton>({.label = collabMessages().invite(), .onTap = [this] { invite(); }})});
 }
 
 View GroupsPage::membersTable(const GroupOut& group) {
     const HubMessages say = hubMessages();
     const bool isAdmin = group.myLevel == QLatin1String("admin");
-    const auto removalOf = [id = group.id](const QString& handle) { return Request{.method = "DELETE", .path = apiPath("/groups/{}/members/{}", id, handle)}; };
+    const auto removalOf = [id = group.id](const QString& handle) {
+        return Request{.method = "DELETE", .path = apiPath("/groups/{}/members/{}", id, handle)};
+    };
     KTable::Props table{.title = say.members(),
-                        .columns = {{.title = say.person(), .flex = 3}, {.title = say.permission(), .flex = 2}, {.title = say.joined(), .flex = 2}},
+                        .columns = {{.title = say.person(), .flex = 3},
+                                    {.title = say.permission(), .flex = 2},
+                                    {.title = say.joined(), .flex = 2}},
                         .emptyText = say.noMembers(),
                         .loading = !isLoaded_,
                         .actionsWidth = kActionsWidth};
     // Nobody removes the owner, or themselves.
-    const auto isFixed = [this, owner = group.owner.handle](const MemberOut& member) { return isMe(member.user) || isSameHandle(member.user.handle, owner); };
-    const RecordList<MemberOut> members = detail_ ? RecordList<MemberOut>(detail_, &detail_->members) : std::make_shared<const std::vector<MemberOut>>();
+    const auto isFixed = [this, owner = group.owner.handle](const MemberOut& member) {
+        return isMe(member.user) || isSameHandle(member.user.handle, owner);
+    };
+    const RecordList<MemberOut> members =
+        detail_ ? RecordList<MemberOut>(detail_, &detail_->members) : std::make_shared<const std::vector<MemberOut>>();
     const auto entryOf = [this, isAdmin, removalOf, isFixed, owner = group.owner.handle](const MemberOut& member) {
         const HubMessages say = hubMessages();
         const bool isOwner = isSameHandle(member.user.handle, owner);
         const QString level = accessLevelText(member.level);
-        KTableEntry entry = personEntry(member.user, {isOwner ? commonMessages().firstSecondText(level, say.owner()) : level, formatDateTime(member.joinedAt)}, isMe(member.user));
+        KTableEntry entry = personEntry(
+            member.user,
+            {isOwner ? commonMessages().firstSecondText(level, say.owner()) : level, formatDateTime(member.joinedAt)},
+            isMe(member.user));
         entry.fixed = isFixed(member);
         if (!isAdmin || entry.fixed) return entry;
-        entry.actions = {{.label = say.permissionDots(),
-                          .onTap = unlessBusy([this, member] { run(changeLevel(member)); }),
-                          .tooltip = say.readReadAndWriteOrAdmin(),
-                          .leads = true},
-                         {.label = commonMessages().remove(),
-                          .onTap = unlessBusy([this, removalOf, handle = member.user.handle] { change({removalOf(handle)}); }),
-                          .tone = KRowActionTone::danger,
-                          .leads = true}};
+        entry.actions = {
+            {.label = say.permissionDots(),
+             .onTap = unlessBusy([this, member] { run(changeLevel(member)); }),
+             .tooltip = say.readReadAndWriteOrAdmin(),
+             .leads = true},
+            {.label = commonMessages().remove(),
+             .onTap = unlessBusy([this, removalOf, handle = member.user.handle] { change({removalOf(handle)}); }),
+             .tone = KRowActionTone::danger,
+             .leads = true}};
         return entry;
     };
     showRecords(table, members, entryOf);
@@ -314,10 +353,12 @@ View GroupsPage::membersTable(const GroupOut& group) {
     const auto removeChosen = [this, removalOf, isFixed] {
         std::vector<Request> requests;
         for (const MemberOut& member : detail_->members)
-            if (chosenMembers_.contains(member.user.handle) && !isFixed(member)) requests.push_back(removalOf(member.user.handle));
+            if (chosenMembers_.contains(member.user.handle) && !isFixed(member))
+                requests.push_back(removalOf(member.user.handle));
         if (!requests.empty()) change(std::move(requests));
     };
-    table.selectionActions = {{.label = say.removeSelected(), .onTap = unlessBusy(removeChosen), .tone = KRowActionTone::danger}};
+    table.selectionActions = {
+        {.label = say.removeSelected(), .onTap = unlessBusy(removeChosen), .tone = KRowActionTone::danger}};
     std::vector<QString> ids;
     std::set<QString> fixed;
     for (const MemberOut& member : *members) {
@@ -330,7 +371,9 @@ View GroupsPage::membersTable(const GroupOut& group) {
 
 View GroupsPage::sentInvites() {
     const HubMessages say = hubMessages();
-    const auto withdrawalOf = [](const QString& id) { return Request{.method = "DELETE", .path = apiPath("/groups/invites/{}", id)}; };
+    const auto withdrawalOf = [](const QString& id) {
+        return Request{.method = "DELETE", .path = apiPath("/groups/invites/{}", id)};
+    };
     const auto withdrawChosen = [this, withdrawalOf] {
         std::vector<Request> requests;
         for (const GroupInviteOut& invite : detail_->invites)
@@ -338,15 +381,20 @@ View GroupsPage::sentInvites() {
         change(std::move(requests));
     };
     KTable::Props table{.title = say.invites(),
-                        .columns = {{.title = say.person(), .flex = 3}, {.title = say.permission(), .flex = 2}, {.title = say.sent(), .flex = 2}},
+                        .columns = {{.title = say.person(), .flex = 3},
+                                    {.title = say.permission(), .flex = 2},
+                                    {.title = say.sent(), .flex = 2}},
                         .selectionActions = {{.label = say.withdrawSelected(), .onTap = unlessBusy(withdrawChosen)}},
                         .actionsWidth = kActionsWidth};
     std::vector<QString> ids;
     for (const GroupInviteOut& invite : detail_->invites) {
         ids.push_back(invite.id);
-        table.entries.push_back({.key = invite.id,
-                                 .texts = {handleText(invite.invitee), accessLevelText(invite.level), formatDateTime(invite.createdAt)},
-                                 .actions = {{.label = say.withdraw(), .onTap = unlessBusy([this, withdrawalOf, id = invite.id] { change({withdrawalOf(id)}); }), .pinned = true}}});
+        table.entries.push_back(
+            {.key = invite.id,
+             .texts = {handleText(invite.invitee), accessLevelText(invite.level), formatDateTime(invite.createdAt)},
+             .actions = {{.label = say.withdraw(),
+                          .onTap = unlessBusy([this, withdrawalOf, id = invite.id] { change({withdrawalOf(id)}); }),
+                          .pinned = true}}});
     }
     chosenSent_.offer(table, std::move(ids), [this] { requestRebuild(); });
     return view<KTable>(std::move(table));
@@ -361,8 +409,12 @@ CloudPage::Page GroupsPage::filesPage(const GroupOut& group) {
     const QString filter = searchedText(filesFilter_.text());
     const bool mayWrite = canWrite(group.myLevel);
     Page page{.title = group.name};
-    page.actions.add(view<KSearchField>({.text = filesFilter_, .hint = common.searchScope(group.name), .hairline = true}).width(280));
-    if (mayWrite) page.actions.add(view<KButton>({.label = say.addFile(), .icon = "plus", .onTap = unlessBusy([this, group] { run(addFile(group)); })}));
+    page.actions.add(
+        view<KSearchField>({.text = filesFilter_, .hint = common.searchScope(group.name), .hairline = true})
+            .width(280));
+    if (mayWrite)
+        page.actions.add(view<KButton>(
+            {.label = say.addFile(), .icon = "plus", .onTap = unlessBusy([this, group] { run(addFile(group)); })}));
 
     KTable::Props table{.title = say.files(),
                         .columns = {{.title = common.name(), .flex = 3},
@@ -387,9 +439,13 @@ CloudPage::Page GroupsPage::filesPage(const GroupOut& group) {
             if (chosenFiles_.contains(file.id) && (!toRemove || canWrite(file.myAccess))) files.push_back(file);
         return files;
     };
-    table.selectionActions.push_back({.label = common.open(), .onTap = unlessBusy([this, chosen] { run(openFiles(chosen(false))); })});
+    table.selectionActions.push_back(
+        {.label = common.open(), .onTap = unlessBusy([this, chosen] { run(openFiles(chosen(false))); })});
     if (mayWrite)
-        table.selectionActions.push_back({.label = say.removeSelected(), .onTap = unlessBusy([this, chosen, group] { run(removeFiles(chosen(true), group)); }), .tone = KRowActionTone::danger});
+        table.selectionActions.push_back(
+            {.label = say.removeSelected(),
+             .onTap = unlessBusy([this, chosen, group] { run(removeFiles(chosen(true), group)); }),
+             .tone = KRowActionTone::danger});
     chosenFiles_.offer(table, std::move(ids), [this] { requestRebuild(); });
     page.rows.add(view<KTable>(std::move(table)));
     return page;
@@ -402,13 +458,19 @@ KTableEntry GroupsPage::fileEntry(const GroupFileOut& file, const GroupOut& grou
     const bool mayChange = canWrite(file.myAccess);
     const bool mayGrant = group.myLevel == QLatin1String("admin") || (mayChange && file.addedBy && isMe(*file.addedBy));
     KTableEntry entry{.key = file.id,
-                      .texts = {file.title, kindText(file.kind), formatByteSize(file.totalBytes), handleText(file.addedBy), formatDateTime(file.createdAt),
+                      .texts = {file.title, kindText(file.kind), formatByteSize(file.totalBytes),
+                                handleText(file.addedBy), formatDateTime(file.createdAt),
                                 file.grants.empty() ? sees : say.nameCountGranted(sees, int(file.grants.size()))},
                       .leading = [this, file] { return fileLead(file); }};
-    entry.actions.push_back({.label = common.open(), .onTap = unlessBusy([this, file] { run(openFiles({file})); }), .leads = true});
-    if (mayGrant) entry.actions.push_back({.label = say.accessDots(), .onTap = [this, file] { run(showAccess(file)); }, .tooltip = say.whoSeesIt()});
+    entry.actions.push_back(
+        {.label = common.open(), .onTap = unlessBusy([this, file] { run(openFiles({file})); }), .leads = true});
+    if (mayGrant)
+        entry.actions.push_back(
+            {.label = say.accessDots(), .onTap = [this, file] { run(showAccess(file)); }, .tooltip = say.whoSeesIt()});
     if (mayChange)
-        entry.actions.push_back({.label = common.remove(), .onTap = unlessBusy([this, file, group] { run(removeFiles({file}, group)); }), .tone = KRowActionTone::danger});
+        entry.actions.push_back({.label = common.remove(),
+                                 .onTap = unlessBusy([this, file, group] { run(removeFiles({file}, group)); }),
+                                 .tone = KRowActionTone::danger});
     return entry;
 }
 
@@ -419,7 +481,8 @@ View GroupsPage::fileLead(const GroupFileOut& file) {
     QPixmap& picture = pictures_[key];
     const auto& loaded = cloud_.state().thumbnails;
     const auto found = loaded.find(key);
-    if (found == loaded.end() && file.thumbnailUrl) cloud_.loadThumbnail(key, *file.thumbnailUrl);  // rows out of sight ask for none
+    if (found == loaded.end() && file.thumbnailUrl)
+        cloud_.loadThumbnail(key, *file.thumbnailUrl);  // rows out of sight ask for none
     if (found != loaded.end() && picture.isNull()) picture.loadFromData(found->second);
     return view<KImageTile>({.side = kPictureSide, .image = picture, .label = file.title});
 }
@@ -464,7 +527,8 @@ Task<QString> GroupsPage::sendInvite(QString handle, QString level) {
 }
 
 Task<> GroupsPage::createGroup() {
-    const std::optional<QString> name = co_await askText(this, hubMessages().newGroup(), QString(), commonMessages().create());
+    const std::optional<QString> name =
+        co_await askText(this, hubMessages().newGroup(), QString(), commonMessages().create());
     if (!name || name->isEmpty()) co_return;
     const WeakGuard alive = guard_.watch();
     const std::optional<GroupOut> group = co_await cloud_.createGroup(*name);
@@ -472,7 +536,8 @@ Task<> GroupsPage::createGroup() {
 }
 
 Task<> GroupsPage::renameGroup(GroupOut group) {
-    const std::optional<QString> name = co_await askText(this, hubMessages().renameGroup(), group.name, commonMessages().rename());
+    const std::optional<QString> name =
+        co_await askText(this, hubMessages().renameGroup(), group.name, commonMessages().rename());
     if (!name || name->isEmpty()) co_return;
     const GroupPatch patch{.name = *name};
     change({{"PATCH", apiPath("/groups/{}", group.id), writeApiRecord(patch)}});
@@ -485,7 +550,8 @@ Task<QString> GroupsPage::handOver() {
             if (member.level == QLatin1String("admin") && !isMe(member.user)) admins.push_back(member.user);
     const QString group = shown_.value_or(QString());
     if (admins.empty()) co_return hubMessages().makeAnotherMemberAnAdminFirst();
-    const std::optional<PublicUserOut> heir = co_await showDialog<ChoosePersonDialog>(this, hubMessages().handTheOwnerRoleTo(), admins);
+    const std::optional<PublicUserOut> heir =
+        co_await showDialog<ChoosePersonDialog>(this, hubMessages().handTheOwnerRoleTo(), admins);
     if (!heir) co_return QString();
     const HandleIn body{heir->handle};
     std::vector<Request> requests;
@@ -495,7 +561,8 @@ Task<QString> GroupsPage::handOver() {
 
 Task<QString> GroupsPage::deleteGroup(GroupOut group) {
     const HubMessages say = hubMessages();
-    const bool isSure = co_await askWhether(this, say.deleteGroup(), say.deleteNameAndAllItsFilesFrom(group.name), commonMessages().deleteEntry());
+    const bool isSure = co_await askWhether(this, say.deleteGroup(), say.deleteNameAndAllItsFilesFrom(group.name),
+                                            commonMessages().deleteEntry());
     if (!isSure) co_return QString();
     const WeakGuard alive = guard_.watch();
     const bool isDone = co_await cloud_.groupAction("DELETE", apiPath("/groups/{}", group.id));
@@ -514,7 +581,8 @@ Task<> GroupsPage::changeLevel(MemberOut member) {
 }
 
 Task<QString> GroupsPage::addFile(GroupOut group) {
-    const std::optional<CloudTransfers::GroupFileChoice> choice = co_await showDialog<AddToGroupDialog>(this, group.name, with_.openTitle());
+    const std::optional<CloudTransfers::GroupFileChoice> choice =
+        co_await showDialog<AddToGroupDialog>(this, group.name, with_.openTitle());
     if (!choice) co_return QString();
     const WeakGuard alive = guard_.watch();
     QString error = co_await with_.addFile(group, *choice);
@@ -535,11 +603,13 @@ Task<QString> GroupsPage::openFiles(std::vector<GroupFileOut> files) {
 Task<> GroupsPage::removeFiles(std::vector<GroupFileOut> files, GroupOut group) {
     if (files.empty()) co_return;
     const HubMessages say = hubMessages();
-    const QString question = files.size() == 1 ? say.removeItemFromTheShelfOfOwner(files.front().title, group.name) : say.deleteCountItemsFromTheCloud(int(files.size()));
+    const QString question = files.size() == 1 ? say.removeItemFromTheShelfOfOwner(files.front().title, group.name)
+                                               : say.deleteCountItemsFromTheCloud(int(files.size()));
     const bool isSure = co_await askWhether(this, commonMessages().remove(), question, commonMessages().remove());
     if (!isSure) co_return;
     std::vector<Request> requests;
-    for (const GroupFileOut& file : files) requests.push_back({"DELETE", apiPath("/groups/{}/files/{}", group.id, file.id), {}});
+    for (const GroupFileOut& file : files)
+        requests.push_back({"DELETE", apiPath("/groups/{}/files/{}", group.id, file.id), {}});
     change(std::move(requests));
 }
 

@@ -8,7 +8,8 @@
 
 namespace quillo {
 
-/// The artist's groups with the invites to others; or one group, with its files or its settings, as the navigation says.
+/// The artist's groups with the invites to others; or one group, with its files or its settings, as the navigation
+/// says.
 class GroupsPage final : public CloudPage {
 public:
     struct Inputs {

@@ -18,18 +18,31 @@ struct ManyGroups {
             const Json me{{"handle", "mira"}, {"level", "admin"}, {"joined_at", "2026-11-10T22:41:00Z"}};
             for (int i = 0; i < 2000; ++i) {
                 const std::string id = "group-" + std::to_string(i);
-                world.family("groups")[id] = {{"id", id},           {"name", "Cast " + std::to_string(i)},  {"description", ""},
-                                              {"owner", "mira"},    {"members", Json::array({me})},         {"files", Json::array()},
-                                              {"created_at", "2026-11-10T22:41:00Z"}, {"updated_at", "2026-11-10T22:41:00Z"}};
+                world.family("groups")[id] = {{"id", id},
+                                              {"name", "Cast " + std::to_string(i)},
+                                              {"description", ""},
+                                              {"owner", "mira"},
+                                              {"members", Json::array({me})},
+                                              {"files", Json::array()},
+                                              {"created_at", "2026-11-10T22:41:00Z"},
+                                              {"updated_at", "2026-11-10T22:41:00Z"}};
             }
             Json& large = world.family("groups")["group-0"];
             for (int i = 0; i < 2000; ++i) {
                 const std::string name = "member" + std::to_string(i);
                 world.addUser(name);
-                large["members"].push_back({{"handle", name}, {"level", "write"}, {"joined_at", "2026-11-10T22:41:00Z"}});
-                large["files"].push_back({{"id", "file-" + std::to_string(i)}, {"title", "Face " + std::to_string(i)}, {"kind", "runtime"},
-                                          {"manifest_sha256", ""}, {"cover", nullptr}, {"default_access", "inherit"}, {"added_by", "mira"},
-                                          {"grants", Json::array()}, {"download_count", 0}, {"created_at", "2026-11-10T22:41:00Z"},
+                large["members"].push_back(
+                    {{"handle", name}, {"level", "write"}, {"joined_at", "2026-11-10T22:41:00Z"}});
+                large["files"].push_back({{"id", "file-" + std::to_string(i)},
+                                          {"title", "Face " + std::to_string(i)},
+                                          {"kind", "runtime"},
+                                          {"manifest_sha256", ""},
+                                          {"cover", nullptr},
+                                          {"default_access", "inherit"},
+                                          {"added_by", "mira"},
+                                          {"grants", Json::array()},
+                                          {"download_count", 0},
+                                          {"created_at", "2026-11-10T22:41:00Z"},
                                           {"updated_at", "2026-11-10T22:41:00Z"}});
             }
         });
@@ -37,12 +50,15 @@ struct ManyGroups {
         waitUntil([this] { return mira.cloud.state().me && !mira.cloud.isBusy(); });
         at.go(CloudPlace::ofView(CloudView::groups));
     }
-    std::unique_ptr<Panel> page() { return std::make_unique<GroupsPage>(GroupsPage::Inputs{.cloud = mira.cloud, .navigation = at}); }
+    std::unique_ptr<Panel> page() {
+        return std::make_unique<GroupsPage>(GroupsPage::Inputs{.cloud = mira.cloud, .navigation = at});
+    }
     std::unique_ptr<Panel> largeGroup(CloudGroupPage page) {
         at.go(CloudPlace::ofView(CloudView::groups));
         auto panel = std::make_unique<GroupsPage>(GroupsPage::Inputs{.cloud = mira.cloud, .navigation = at});
         at.go(CloudPlace::ofGroup(QStringLiteral("group-0"), page));
-        for (int i = 0; i < 50 || mira.cloud.isBusy(); ++i) QCoro::waitFor(QCoro::sleepFor(std::chrono::milliseconds(2)));
+        for (int i = 0; i < 50 || mira.cloud.isBusy(); ++i)
+            QCoro::waitFor(QCoro::sleepFor(std::chrono::milliseconds(2)));
         return panel;
     }
     std::unique_ptr<Panel> files() { return largeGroup(CloudGroupPage::files); }
@@ -86,8 +102,14 @@ void followEvent(benchmark::State& state, Make make) {
     });
 }
 BENCHMARK_CAPTURE(followEvent, page, &ManyGroups::page)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(20);
-BENCHMARK_CAPTURE(followEvent, files, &ManyGroups::files)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(20);
-BENCHMARK_CAPTURE(followEvent, members, &ManyGroups::members)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(20);
+BENCHMARK_CAPTURE(followEvent, files, &ManyGroups::files)
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations(20);
+BENCHMARK_CAPTURE(followEvent, members, &ManyGroups::members)
+    ->Unit(benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations(20);
 BENCHMARK_CAPTURE(followEvent, tree, &ManyGroups::tree)->Unit(benchmark::kMillisecond)->UseManualTime()->Iterations(20);
 
 }  // namespace

@@ -70,7 +70,8 @@ TEST_F(GroupsPageTest, ReadersOpenFilesAndAreToldWhatWentWrong) {
     SignedInStudio mira(service, "mira");
     const auto group = QCoro::waitFor(mira.cloud.createGroup(QStringLiteral("Autumn cast")));
     ASSERT_TRUE(group);
-    const QilCloudService::GroupUpload upload{.file = "rig", .kind = "runtime", .title = "Sorrel", .defaultAccess = "none"};
+    const QilCloudService::GroupUpload upload{
+        .file = "rig", .kind = "runtime", .title = "Sorrel", .defaultAccess = "none"};
     ASSERT_TRUE(QCoro::waitFor(mira.cloud.uploadGroupFile(group->id, upload)));
     CloudNavigation at;
     at.go(CloudPlace::ofGroup(group->id));

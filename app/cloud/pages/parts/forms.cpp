@@ -12,11 +12,16 @@ View formDialog(const QWidget* dialog, KSheetDialog::Props props) {
     return view<KSheetDialog>(std::move(props));
 }
 
-View formText(const QWidget* dialog, View text) { return column({.padding = {appThemeTokensOf(dialog).spacing.sm, 0}}, {std::move(text)}); }
+View formText(const QWidget* dialog, View text) {
+    return column({.padding = {appThemeTokensOf(dialog).spacing.sm, 0}}, {std::move(text)});
+}
 
 View formSelect(const QWidget* form, View select) {
     const ThemeTokens& theme = appThemeTokensOf(form);
-    return row({.padding = {theme.spacing.sm, 0, theme.spacing.xs, 0}, .align = Align::Center, .border = theme.colors.border, .radius = theme.sizes.controlRadius},
+    return row({.padding = {theme.spacing.sm, 0, theme.spacing.xs, 0},
+                .align = Align::Center,
+                .border = theme.colors.border,
+                .radius = theme.sizes.controlRadius},
                {std::move(select).expand()})
         .height(theme.sizes.row - 2);
 }

@@ -29,12 +29,15 @@ QString searchedText(const QString& typed) { return typed.trimmed().toLower(); }
 
 View ChoosePersonDialog::build() {
     const auto personRow = [this](const PublicUserOut& person) {
-        return view<KRow>({.title = personText(person), .icon = "user", .onTap = [this, person] { answer(person); }}).key(person.handle);
+        return view<KRow>({.title = personText(person), .icon = "user", .onTap = [this, person] { answer(person); }})
+            .key(person.handle);
     };
     const auto close = [this] { cancel(); };
-    return view<KSheetDialog>({.title = title_,
-                               .content = column({each(people_, personRow)}),
-                               .actions = {view<KButton>({.label = commonMessages().cancel(), .variant = KButtonVariant::subtle, .onTap = close})}});
+    return view<KSheetDialog>(
+        {.title = title_,
+         .content = column({each(people_, personRow)}),
+         .actions = {
+             view<KButton>({.label = commonMessages().cancel(), .variant = KButtonVariant::subtle, .onTap = close})}});
 }
 
 }  // namespace quillo

@@ -21,7 +21,8 @@ QString searchedText(const QString& typed);
 /// Asks for one of several people.
 class ChoosePersonDialog final : public AnswerPanel<PublicUserOut> {
 public:
-    ChoosePersonDialog(QString title, std::vector<PublicUserOut> people) : title_(std::move(title)), people_(std::move(people)) {}
+    ChoosePersonDialog(QString title, std::vector<PublicUserOut> people)
+        : title_(std::move(title)), people_(std::move(people)) {}
 
 protected:
     View build() override;

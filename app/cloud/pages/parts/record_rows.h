@@ -16,7 +16,9 @@ using RecordList = std::shared_ptr<const std::vector<Record>>;
 template <class Record, class EntryOf>
 void showRecords(KTable::Props& table, RecordList<Record> shown, EntryOf entryOf) {
     table.count = int(shown->size());
-    table.entry = [shown = std::move(shown), entryOf](int index) -> KTableEntry { return entryOf((*shown)[std::size_t(index)]); };
+    table.entry = [shown = std::move(shown), entryOf](int index) -> KTableEntry {
+        return entryOf((*shown)[std::size_t(index)]);
+    };
 }
 template <class Record, class EntryOf>
 void showRecords(KTable::Props& table, std::vector<Record> records, EntryOf entryOf) {

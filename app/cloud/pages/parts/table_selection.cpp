@@ -4,7 +4,8 @@
 
 namespace quillo {
 
-void TableSelection::offer(KTable::Props& table, std::vector<QString> ids, std::function<void()> changed, const std::set<QString>& fixed) {
+void TableSelection::offer(KTable::Props& table, std::vector<QString> ids, std::function<void()> changed,
+                           const std::set<QString>& fixed) {
     std::set<QString> kept;
     for (std::size_t i = 0; i < ids.size(); ++i) {
         if (fixed.contains(ids[i])) ++table.fixedCount;

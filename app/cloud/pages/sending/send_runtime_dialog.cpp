@@ -18,38 +18,46 @@ View SendRuntimeDialog::build() {
     const HubMessages say = hubMessages();
     const CommonMessages common = commonMessages();
     const bool hasProject = with_.documents.front();
-    const auto label = [this](QString text) { return formText(this, view<KText>({.text = std::move(text), .style = &TextStyleSet::bodySecondary})); };
+    const auto label = [this](QString text) {
+        return formText(this, view<KText>({.text = std::move(text), .style = &TextStyleSet::bodySecondary}));
+    };
     const Callback<void(QString)> submit = [this](const QString&) { spawn(send(), "SendRuntimeDialog"); };
 
     Views content;
     const QString explanation = !hasProject ? say.openAProjectToSendItsRuntime()
                                 : isToSelf_ ? say.exportsTheOpenProjectToYourAccount()
                                             : say.exportsTheOpenProjectAndSendsIt();
-    content.add(formText(this, view<KText>({.text = explanation, .style = &TextStyleSet::bodySecondary, .maxLines = 0})));
+    content.add(
+        formText(this, view<KText>({.text = explanation, .style = &TextStyleSet::bodySecondary, .maxLines = 0})));
     content.add(label(common.title()));
-    content.add(view<KTextField>({.text = title_, .label = common.title(), .framed = true, .onSubmit = submit}).focus(field_));
+    content.add(
+        view<KTextField>({.text = title_, .label = common.title(), .framed = true, .onSubmit = submit}).focus(field_));
     if (!isToSelf_) {
         content.add(label(common.messageOptional()));
-        content.add(view<KTextField>({.text = message_, .label = common.messageOptional(), .framed = true, .onSubmit = submit}));
+        content.add(view<KTextField>(
+            {.text = message_, .label = common.messageOptional(), .framed = true, .onSubmit = submit}));
         content.add(label(common.kind()));
         content.add(formText(this, view<KText>({.text = say.openPlainFileTheirsToKeep()})));
     }
     if (!error_.isEmpty())
-        content.add(formText(this, view<KText>({.text = error_, .style = &TextStyleSet::smallMuted, .color = appThemeTokensOf(this).colors.error, .maxLines = 0})));
+        content.add(formText(this, view<KText>({.text = error_,
+                                                .style = &TextStyleSet::smallMuted,
+                                                .color = appThemeTokensOf(this).colors.error,
+                                                .maxLines = 0})));
 
     Callback<void()> cancelSending, startSending;
     if (!isSending_) cancelSending = [this] { cancel(); };
     if (hasProject && !title_.text().trimmed().isEmpty()) startSending = [this] { spawn(send(), "SendRuntimeDialog"); };
-    return formDialog(
-        this,
-        {.title = isToSelf_ ? say.uploadRuntimeToYourAccount() : say.sendRuntimeToHandle(handle_),
-         .content = column({.gap = appThemeTokensOf(this).spacing.sm}, std::move(content)),
-         .contentWidth = 420,
-         .actions = {view<KButton>({.label = common.cancel(), .variant = KButtonVariant::subtle, .onTap = std::move(cancelSending)}),
-                     view<KButton>({.label = isToSelf_ ? common.upload() : common.send(),
-                                    .icon = isToSelf_ ? Icon("upload") : Icon("send"),
-                                    .busy = isSending_,
-                                    .onTap = std::move(startSending)})}});
+    return formDialog(this, {.title = isToSelf_ ? say.uploadRuntimeToYourAccount() : say.sendRuntimeToHandle(handle_),
+                             .content = column({.gap = appThemeTokensOf(this).spacing.sm}, std::move(content)),
+                             .contentWidth = 420,
+                             .actions = {view<KButton>({.label = common.cancel(),
+                                                        .variant = KButtonVariant::subtle,
+                                                        .onTap = std::move(cancelSending)}),
+                                         view<KButton>({.label = isToSelf_ ? common.upload() : common.send(),
+                                                        .icon = isToSelf_ ? Icon("upload") : Icon("send"),
+                                                        .busy = isSending_,
+                                                        .onTap = std::move(startSending)})}});
 }
 
 Task<> SendRuntimeDialog::send() {

@@ -51,7 +51,9 @@ View PollCard::build() {
     const double inset = theme.spacing.sm;
     const HubMessages say = hubMessages();
     const PollOut* const poll = this->poll();
-    if (!poll) return column({.padding = 2 * inset}, {view<KText>({.text = say.thisPollHasClosed(), .style = &TextStyleSet::bodySecondary})});
+    if (!poll)
+        return column({.padding = 2 * inset},
+                      {view<KText>({.text = say.thisPollHasClosed(), .style = &TextStyleSet::bodySecondary})});
 
     Callback<void()> send;
     if (maySend(*poll)) send = [this] { spawn(this->send(), "PollCard"); };
@@ -61,13 +63,19 @@ View PollCard::build() {
     content.add(view<KText>({.text = timeLeftText(poll->endsAt), .style = &TextStyleSet::smallMuted}));
     content.add(column({choices(*poll), when(isChosen(QString()), [&] {
                             const auto typed = [this](const QString&) { changed(); };
-                            return row({.padding = {theme.sizes.iconSmall, 0, 0, 0}},  // in line with the words above
-                                       {view<KTextField>({.text = other_, .hint = say.yourAnswer(), .framed = true, .onChanged = typed}).expand()});
+                            return row(
+                                {.padding = {theme.sizes.iconSmall, 0, 0, 0}},  // in line with the words above
+                                {view<KTextField>(
+                                     {.text = other_, .hint = say.yourAnswer(), .framed = true, .onChanged = typed})
+                                     .expand()});
                         })}));
-    content.add(when(!cloud_.lastError().isEmpty(), [&] { return view<KText>({.text = cloud_.lastError(), .color = theme.colors.error, .maxLines = 0}); }));
-    content.add(row({.align = Align::Center},
-                    {view<KText>({.text = isSent_ ? say.answerSaved() : QString(), .style = &TextStyleSet::smallMuted}).expand(),
-                     view<KButton>({.label = label, .busy = isSending_, .onTap = std::move(send)})}));
+    content.add(when(!cloud_.lastError().isEmpty(), [&] {
+        return view<KText>({.text = cloud_.lastError(), .color = theme.colors.error, .maxLines = 0});
+    }));
+    content.add(row(
+        {.align = Align::Center},
+        {view<KText>({.text = isSent_ ? say.answerSaved() : QString(), .style = &TextStyleSet::smallMuted}).expand(),
+         view<KButton>({.label = label, .busy = isSending_, .onTap = std::move(send)})}));
     View card = column({.gap = inset, .padding = 2 * inset}, {std::move(content)});
     return scrolling(row({std::move(card).expand().maxWidth(theme.sizes.rackFlex + 4 * inset)}));
 }
@@ -84,19 +92,25 @@ Views PollCard::choices(const PollOut& poll) {
                 chosen_ = {value};
                 changed();
             };
-            rows.add(view<KChoiceRow>({.label = option.label, .chosen = isChosen(option.value), .onTap = tapped}).key(option.value));
+            rows.add(view<KChoiceRow>({.label = option.label, .chosen = isChosen(option.value), .onTap = tapped})
+                         .key(option.value));
         }
         return rows;
     }
-    if (poll.maxChoices > 0) rows.add(view<KText>({.text = hubMessages().chooseUpToCount(int(poll.maxChoices)), .style = &TextStyleSet::smallMuted}));
+    if (poll.maxChoices > 0)
+        rows.add(view<KText>(
+            {.text = hubMessages().chooseUpToCount(int(poll.maxChoices)), .style = &TextStyleSet::smallMuted}));
     for (const KOption<QString>& option : options) {
         const auto toggled = [this, value = option.value](bool isOn) { choose(value, isOn); };
-        rows.add(view<KCheckRow>({.label = option.label, .value = isChosen(option.value), .onChanged = toggled}).key(option.value));
+        rows.add(view<KCheckRow>({.label = option.label, .value = isChosen(option.value), .onChanged = toggled})
+                     .key(option.value));
     }
     return rows;
 }
 
-bool PollCard::isChosen(const QString& value) const { return std::find(chosen_.begin(), chosen_.end(), value) != chosen_.end(); }
+bool PollCard::isChosen(const QString& value) const {
+    return std::find(chosen_.begin(), chosen_.end(), value) != chosen_.end();
+}
 
 void PollCard::choose(const QString& value, bool isOn) {
     const PollOut* const poll = this->poll();
@@ -113,7 +127,8 @@ void PollCard::changed() {
 }
 
 bool PollCard::maySend(const PollOut& poll) const {
-    return poll.endsAt > QDateTime::currentDateTimeUtc() && !chosen_.empty() && (!isChosen(QString()) || !other_.text().trimmed().isEmpty());
+    return poll.endsAt > QDateTime::currentDateTimeUtc() && !chosen_.empty() &&
+           (!isChosen(QString()) || !other_.text().trimmed().isEmpty());
 }
 
 Task<> PollCard::send() {

@@ -64,7 +64,9 @@ std::vector<SupportPage::Item> SupportPage::items() const {
     const HubMessages say = hubMessages();
     std::vector<Item> items;
     for (const SupportThreadSummaryOut& thread : with_.cloud.state().supportThreads) {
-        const Icon icon = thread.kind == QLatin1String("feedback") ? Icon("lightbulb") : thread.kind == QLatin1String("error") ? Icon("circle-alert") : Icon("mail");
+        const Icon icon = thread.kind == QLatin1String("feedback") ? Icon("lightbulb")
+                          : thread.kind == QLatin1String("error")  ? Icon("circle-alert")
+                                                                   : Icon("mail");
         items.push_back({.key = QStringLiteral("thread:") + thread.id,
                          .id = thread.id,
                          .icon = icon,
@@ -109,21 +111,27 @@ View SupportPage::build() {
     wasNarrow_ = isNarrow();
     const ThemeTokens& theme = appThemeTokensOf(this);
     const std::vector<Item> items = this->items();
-    if (wasNarrow_ && with_.selection.value().isEmpty()) return column({listPane(items).expand(), errorLine()}).key(QStringLiteral("list"));
+    if (wasNarrow_ && with_.selection.value().isEmpty())
+        return column({listPane(items).expand(), errorLine()}).key(QStringLiteral("list"));
     if (wasNarrow_) {
         const auto back = [this] { with_.selection.set({}); };
-        return column({column({.padding = theme.spacing.sm}, {view<KButton>({.label = hubMessages().messages(), .icon = "arrow-left", .variant = KButtonVariant::subtle, .onTap = back})}),
+        return column({column({.padding = theme.spacing.sm}, {view<KButton>({.label = hubMessages().messages(),
+                                                                             .icon = "arrow-left",
+                                                                             .variant = KButtonVariant::subtle,
+                                                                             .onTap = back})}),
                        detailPane(items).expand()})
             .key(QStringLiteral("detail"));
     }
-    View panes = row({listPane(items).width(kListWidth), column({.fill = theme.colors.borderSubtle}, {}).width(1), detailPane(items).expand()});
+    View panes = row({listPane(items).width(kListWidth), column({.fill = theme.colors.borderSubtle}, {}).width(1),
+                      detailPane(items).expand()});
     return column({std::move(panes).expand(), errorLine()}).key(QStringLiteral("both"));
 }
 
 /// Messages and polls show it themselves.
 QString SupportPage::errorText() const {
     const QString& chosen = with_.selection.value();
-    const bool isShownBeside = chosen == kNewKey || chosen.startsWith(QLatin1String("thread:")) || chosen.startsWith(QLatin1String("poll:"));
+    const bool isShownBeside =
+        chosen == kNewKey || chosen.startsWith(QLatin1String("thread:")) || chosen.startsWith(QLatin1String("poll:"));
     return with_.cloud.account().isSignedIn() && !isShownBeside ? with_.cloud.lastError() : QString();
 }
 
@@ -136,7 +144,8 @@ View SupportPage::listPane(const std::vector<Item>& items) {
     const HubMessages say = hubMessages();
     const bool isSignedIn = with_.cloud.account().isSignedIn();
     KButton::Props button{.label = say.newMessage(), .icon = "square-pen", .onTap = [this] { writeNewMessage(); }};
-    if (!isSignedIn) button = {.label = accountMessages().signInDots(), .icon = "log-in", .onTap = [this] { with_.signIn(); }};
+    if (!isSignedIn)
+        button = {.label = accountMessages().signInDots(), .icon = "log-in", .onTap = [this] { with_.signIn(); }};
     const auto itemRow = [this](const Item& item) {
         Views trailing;
         trailing.add(pageCount(this, item.count));
@@ -150,32 +159,48 @@ View SupportPage::listPane(const std::vector<Item>& items) {
             .key(item.key);
     };
     const auto shown = std::make_shared<const std::vector<Item>>(items);
-    View list = view<LazyList>({.count = int(items.size()), .rowHeight = appThemeTokensOf(this).sizes.rowSpacious, .row = [shown, itemRow](int index) {
-                                    return itemRow((*shown)[std::size_t(index)]);
-                                }});
-    if (items.empty() && isSignedIn && isLoading_) list = column({.padding = {2 * inset, 0}, .align = Align::Start}, {view<KBusyIndicator>({.label = commonMessages().loading()})});
+    View list = view<LazyList>({.count = int(items.size()),
+                                .rowHeight = appThemeTokensOf(this).sizes.rowSpacious,
+                                .row = [shown, itemRow](int index) { return itemRow((*shown)[std::size_t(index)]); }});
+    if (items.empty() && isSignedIn && isLoading_)
+        list = column({.padding = {2 * inset, 0}, .align = Align::Start},
+                      {view<KBusyIndicator>({.label = commonMessages().loading()})});
     else if (items.empty())
-        list = column({.padding = {2 * inset, 0}}, {view<KText>({.text = !isSignedIn ? say.signInToViewMessages() : errorText().isEmpty() ? say.noMessages() : QString(), .style = &TextStyleSet::smallMuted, .maxLines = 0})});
-    return column({.gap = inset},
-                  {row({.gap = inset, .padding = {2 * inset, 2 * inset, 2 * inset, 0}, .align = Align::Center},
-                       {when(with_.hasTitle, [&] { return view<KText>({.text = say.support(), .style = &TextStyleSet::dialogTitle}).expand(); }),
-                        view<KButton>(std::move(button))}),
-                   std::move(list).expand()});
+        list = column({.padding = {2 * inset, 0}}, {view<KText>({.text = !isSignedIn ? say.signInToViewMessages()
+                                                                         : errorText().isEmpty() ? say.noMessages()
+                                                                                                 : QString(),
+                                                                 .style = &TextStyleSet::smallMuted,
+                                                                 .maxLines = 0})});
+    return column(
+        {.gap = inset},
+        {row({.gap = inset, .padding = {2 * inset, 2 * inset, 2 * inset, 0}, .align = Align::Center},
+             {when(with_.hasTitle,
+                   [&] { return view<KText>({.text = say.support(), .style = &TextStyleSet::dialogTitle}).expand(); }),
+              view<KButton>(std::move(button))}),
+         std::move(list).expand()});
 }
 
 View SupportPage::detailPane(const std::vector<Item>& items) {
     if (with_.selection.value() == kNewKey && with_.cloud.account().isSignedIn()) {
         const auto created = [this](const QString& id) { with_.selection.set(QStringLiteral("thread:") + id); };
-        return column({widget<NewSupportThreadForm>([this, created] { return std::make_unique<NewSupportThreadForm>(with_.cloud, subjectField_, created); }).expand()}).key(kNewKey);
+        return column({widget<NewSupportThreadForm>([this, created] {
+                           return std::make_unique<NewSupportThreadForm>(with_.cloud, subjectField_, created);
+                       }).expand()})
+            .key(kNewKey);
     }
-    const auto item = std::find_if(items.begin(), items.end(), [this](const Item& one) { return one.key == with_.selection.value(); });
+    const auto item = std::find_if(items.begin(), items.end(),
+                                   [this](const Item& one) { return one.key == with_.selection.value(); });
     if (item == items.end())
-        return column({.pack = Align::Center}, {view<KEmptyState>({.icon = "mail", .message = hubMessages().chooseAMessageOnTheLeft()})}).key(QStringLiteral("none"));
+        return column({.pack = Align::Center},
+                      {view<KEmptyState>({.icon = "mail", .message = hubMessages().chooseAMessageOnTheLeft()})})
+            .key(QStringLiteral("none"));
     const QString id = item->id;
     View detail;
     if (item->key.startsWith(QLatin1String("thread:")))
-        detail = widget<SupportThreadPanel>([this, id] { return std::make_unique<SupportThreadPanel>(with_.cloud, id); });
-    else if (item->key.startsWith(QLatin1String("poll:"))) detail = widget<PollCard>([this, id] { return std::make_unique<PollCard>(with_.cloud, id); });
+        detail =
+            widget<SupportThreadPanel>([this, id] { return std::make_unique<SupportThreadPanel>(with_.cloud, id); });
+    else if (item->key.startsWith(QLatin1String("poll:")))
+        detail = widget<PollCard>([this, id] { return std::make_unique<PollCard>(with_.cloud, id); });
     else detail = announcementView(id);
     return column({std::move(detail).key(item->key).expand()}).key(item->key);
 }
@@ -185,10 +210,13 @@ View SupportPage::announcementView(const QString& id) {
     for (const AnnouncementOut& news : with_.announcements.announcements()) {
         if (news.id != id) continue;
         const QUrl link(news.linkUrl, QUrl::StrictMode);
-        const bool hasLink = link.isValid() && (link.scheme() == QLatin1String("https") || link.scheme() == QLatin1String("http"));
+        const bool hasLink =
+            link.isValid() && (link.scheme() == QLatin1String("https") || link.scheme() == QLatin1String("http"));
         return scrolling(column({.gap = inset, .padding = 2 * inset},
-                                {view<KText>({.text = formatDateTime(news.startsAt), .style = &TextStyleSet::smallMuted}),
-                                 view<KSelectableText>({.text = news.body, .style = &TextStyleSet::bodySecondary}).maxWidth(appThemeTokensOf(this).sizes.rackFlex),
+                                {view<KText>(
+                                     {.text = formatDateTime(news.startsAt), .style = &TextStyleSet::smallMuted}),
+                                 view<KSelectableText>({.text = news.body, .style = &TextStyleSet::bodySecondary})
+                                     .maxWidth(appThemeTokensOf(this).sizes.rackFlex),
                                  when(hasLink, [&] {
                                      return view<KButton>({.label = commonMessages().openInBrowser(),
                                                            .icon = "external-link",

@@ -22,16 +22,26 @@ TEST(SupportPage, ThreadsPollsAndNewsStandInOneList) {
     SignedInStudio mira(service, "mira");
     std::string thread;
     service.with([&](World& world) {
-        world.announce({{"body", "Quiet hours on Sunday\nfrom nine"}, {"link_url", "javascript:alert(1)"}, {"level", "info"}});
-        world.openPoll({{"question", "What takes longest?"}, {"max_choices", 2}, {"allow_other", true}, {"options", Json::array({{{"id", "a"}, {"label", "Cages"}}, {{"id", "b"}, {"label", "Hair"}}})}});
+        world.announce(
+            {{"body", "Quiet hours on Sunday\nfrom nine"}, {"link_url", "javascript:alert(1)"}, {"level", "info"}});
+        world.openPoll(
+            {{"question", "What takes longest?"},
+             {"max_choices", 2},
+             {"allow_other", true},
+             {"options", Json::array({{{"id", "a"}, {"label", "Cages"}}, {{"id", "b"}, {"label", "Hair"}}})}});
     });
     AppDatabase database(mira.folder.filePath("app.db"));
     NoticeCentre notices;
-    AnnouncementService news({.api = mira.cloud.api(), .events = mira.cloud.events(), .database = database, .notices = notices, .facts = {.product = "studio", .version = "1.0.4"}});
+    AnnouncementService news({.api = mira.cloud.api(),
+                              .events = mira.cloud.events(),
+                              .database = database,
+                              .notices = notices,
+                              .facts = {.product = "studio", .version = "1.0.4"}});
     ASSERT_TRUE(QCoro::waitFor(news.fetch()));
     int signIns = 0;
     SupportSelection selection;
-    SupportPage page({.cloud = mira.cloud, .announcements = news, .selection = selection, .signIn = [&] { ++signIns; }});
+    SupportPage page(
+        {.cloud = mira.cloud, .announcements = news, .selection = selection, .signIn = [&] { ++signIns; }});
     ShownPanel shown(page, {1000, 700});
     ASSERT_TRUE(waitUntil([&] { return shown.says("What takes longest?"); }));
     EXPECT_TRUE(shown.says("Quiet hours on Sunday"));

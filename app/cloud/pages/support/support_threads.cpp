@@ -99,19 +99,30 @@ View SupportThreadPanel::build() {
     const auto& threads = cloud_.state().openThreads;
     const auto found = threads.find(id_);
     if (found == threads.end())
-        return column({.gap = inset, .padding = 2 * inset, .align = Align::Center}, {view<KBusyIndicator>({.label = commonMessages().loading()}), errorText(this, cloud_.lastError())});
+        return column(
+            {.gap = inset, .padding = 2 * inset, .align = Align::Center},
+            {view<KBusyIndicator>({.label = commonMessages().loading()}), errorText(this, cloud_.lastError())});
     const SupportThreadOut& thread = found->second;
-    View messages = scrolling(readingWidth(this, column({.gap = inset, .padding = 2 * inset},
-                                     {view<KText>({.text = thread.subject.isEmpty() ? hubMessages().noSubject() : thread.subject, .style = &TextStyleSet::titleBold}),
-                                      each(thread.messages, [this](const SupportMessageOut& message) { return messageCard(message).key(message.id); })})));
-    return column({std::move(messages).expand(), column({.fill = theme.colors.borderSubtle}, {}).height(1), replyArea()});
+    View messages = scrolling(readingWidth(
+        this, column({.gap = inset, .padding = 2 * inset},
+                     {view<KText>({.text = thread.subject.isEmpty() ? hubMessages().noSubject() : thread.subject,
+                                   .style = &TextStyleSet::titleBold}),
+                      each(thread.messages, [this](const SupportMessageOut& message) {
+                          return messageCard(message).key(message.id);
+                      })})));
+    return column(
+        {std::move(messages).expand(), column({.fill = theme.colors.borderSubtle}, {}).height(1), replyArea()});
 }
 
 View SupportThreadPanel::messageCard(const SupportMessageOut& message) const {
     const ThemeTokens& theme = appThemeTokensOf(this);
     const QString author = message.fromStaff ? hubMessages().quilloSupport() : commonMessages().you();
-    return column({.gap = theme.spacing.xs, .padding = {theme.spacing.md, theme.spacing.sm}, .border = theme.colors.borderSubtle, .radius = theme.sizes.controlRadius},
-                  {view<KText>({.text = commonMessages().firstSecondText(author, formatDateTime(message.createdAt)), .style = &TextStyleSet::smallMuted}),
+    return column({.gap = theme.spacing.xs,
+                   .padding = {theme.spacing.md, theme.spacing.sm},
+                   .border = theme.colors.borderSubtle,
+                   .radius = theme.sizes.controlRadius},
+                  {view<KText>({.text = commonMessages().firstSecondText(author, formatDateTime(message.createdAt)),
+                                .style = &TextStyleSet::smallMuted}),
                    view<KSelectableText>({.text = message.body, .style = &TextStyleSet::bodySecondary})});
 }
 
@@ -122,11 +133,18 @@ View SupportThreadPanel::replyArea() {
     const auto submit = [this] { spawn(send(), "SupportThreadPanel"); };
     Callback<void()> send;
     if (!reply_.text().trimmed().isEmpty()) send = submit;
-    return readingWidth(this, column({.gap = inset, .padding = 2 * inset},
-                  {row({.gap = inset, .align = Align::End},
-                       {view<KTextArea>({.text = reply_, .hint = hubMessages().writeAMessage(), .lines = 3, .maxLength = kLongestMessage, .onSubmit = submit}).expand(),
-                        view<KButton>({.label = commonMessages().send(), .busy = isSending_, .onTap = std::move(send)})}),
-                   errorText(this, cloud_.lastError())}));
+    return readingWidth(
+        this,
+        column({.gap = inset, .padding = 2 * inset},
+               {row({.gap = inset, .align = Align::End},
+                    {view<KTextArea>({.text = reply_,
+                                      .hint = hubMessages().writeAMessage(),
+                                      .lines = 3,
+                                      .maxLength = kLongestMessage,
+                                      .onSubmit = submit})
+                         .expand(),
+                     view<KButton>({.label = commonMessages().send(), .busy = isSending_, .onTap = std::move(send)})}),
+                errorText(this, cloud_.lastError())}));
 }
 
 Task<> SupportThreadPanel::send() {
@@ -154,12 +172,21 @@ View NewSupportThreadForm::build() {
     const auto submit = [this] { spawn(send(), "NewSupportThreadForm"); };
     Callback<void()> send;
     if (!body_.text().trimmed().isEmpty()) send = submit;
-    return column({readingWidth(this, column({.gap = inset, .padding = 2 * inset},
-                          {view<KText>({.text = hubMessages().newMessage(), .style = &TextStyleSet::titleBold}),
-                           view<KTextField>({.text = subject_, .hint = accountMessages().subjectOptional(), .hairline = true}).focus(subjectField_),
-                           view<KTextArea>({.text = body_, .hint = hubMessages().writeAMessage(), .lines = 8, .maxLength = kLongestMessage, .onSubmit = submit}),
-                           errorText(this, hasFailed_ ? cloud_.lastError() : QString()),
-                           row({spring(), view<KButton>({.label = commonMessages().send(), .busy = isSending_, .onTap = std::move(send)})})}))});
+    return column({readingWidth(
+        this,
+        column({.gap = inset, .padding = 2 * inset},
+               {view<KText>({.text = hubMessages().newMessage(), .style = &TextStyleSet::titleBold}),
+                view<KTextField>({.text = subject_, .hint = accountMessages().subjectOptional(), .hairline = true})
+                    .focus(subjectField_),
+                view<KTextArea>({.text = body_,
+                                 .hint = hubMessages().writeAMessage(),
+                                 .lines = 8,
+                                 .maxLength = kLongestMessage,
+                                 .onSubmit = submit}),
+                errorText(this, hasFailed_ ? cloud_.lastError() : QString()),
+                row({spring(),
+                     view<KButton>(
+                         {.label = commonMessages().send(), .busy = isSending_, .onTap = std::move(send)})})}))});
 }
 
 Task<> NewSupportThreadForm::send() {

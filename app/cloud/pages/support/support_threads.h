@@ -10,8 +10,8 @@
 
 namespace quillo {
 
-/// The messages of one thread, with a field for the next one. It opens at the newest, which counts as read once it was in
-/// sight.
+/// The messages of one thread, with a field for the next one. It opens at the newest, which counts as read once it was
+/// in sight.
 class SupportThreadPanel final : public Panel {
 public:
     SupportThreadPanel(QilCloudService& cloud, QString id);

@@ -51,7 +51,8 @@ TEST_F(AccountDialogs, SignInShowsItsCodeAndWhatBecameOfIt) {
     EXPECT_TRUE(shown.says("Sign-in was denied."));
     shown.press("Sign in");
     ASSERT_TRUE(waitUntil([&] { return mira.account.pendingLogin().has_value(); }));
-    service.with([&](World& world) { world.answerSignIn(mira.account.pendingLogin()->userCode.toStdString(), "mira", true); });
+    service.with(
+        [&](World& world) { world.answerSignIn(mira.account.pendingLogin()->userCode.toStdString(), "mira", true); });
     ASSERT_TRUE(waitUntil([&] { return mira.account.isSignedIn() && !mira.account.isSigningIn(); }));
     ShownPanel::settle();
     EXPECT_TRUE(shown.says("Signed in as @mira."));

@@ -24,12 +24,15 @@ View ErrorReportDialog::build() {
 
     Views content;
     content.add(text(say.includesTheErrorAppVersionSystemDetails()));
-    if (std::any_of(reports_.begin(), reports_.end(), [](const ErrorReport& report) { return !report.dumpPath.isEmpty(); }))
+    if (std::any_of(reports_.begin(), reports_.end(),
+                    [](const ErrorReport& report) { return !report.dumpPath.isEmpty(); }))
         content.add(text(say.includesACrashDumpWhichMayContain()));
     for (std::size_t i = 0; i < std::min(kShown, reports_.size()); ++i)
         content.add(text(reports_[i].error.section(QLatin1Char('\n'), 0, 0), &TextStyleSet::smallMuted, 1));
-    if (reports_.size() > kShown) content.add(text(commonMessages().andCountMoreErrors(reports_.size() - kShown), &TextStyleSet::smallMuted, 1));
-    content.add(view<KTextArea>({.text = note_, .hint = say.whatWereYouDoingOptional(), .lines = 3, .maxLength = 2000}).focus(field_));
+    if (reports_.size() > kShown)
+        content.add(text(commonMessages().andCountMoreErrors(reports_.size() - kShown), &TextStyleSet::smallMuted, 1));
+    content.add(view<KTextArea>({.text = note_, .hint = say.whatWereYouDoingOptional(), .lines = 3, .maxLength = 2000})
+                    .focus(field_));
     if (!account_.isSignedIn()) content.add(text(say.theReportWillBeSentAfterYou()));
 
     Callback<void()> send;

@@ -23,22 +23,27 @@ View FeedbackDialog::build() {
     const AccountMessages say = accountMessages();
 
     Views content;
-    content.add(view<KSegmentedChoice<FeedbackInKindEnum>>({.segments = {{.value = FeedbackInKindEnum::bug, .label = say.bug()},
-                                                                  {.value = FeedbackInKindEnum::idea, .label = say.idea()},
-                                                                  {.value = FeedbackInKindEnum::question, .label = say.question()}},
-                                                      .value = kind_,
-                                                      .onChanged = [this](FeedbackInKindEnum kind) {
-                                                          kind_ = kind;
-                                                          requestRebuild();
-                                                      }}));
-    content.add(view<KTextArea>({.text = message_, .hint = say.whatHappenedOrWhatWouldYouLike(), .lines = 7, .maxLength = 5000}).focus(field_));
+    content.add(view<KSegmentedChoice<FeedbackInKindEnum>>(
+        {.segments = {{.value = FeedbackInKindEnum::bug, .label = say.bug()},
+                      {.value = FeedbackInKindEnum::idea, .label = say.idea()},
+                      {.value = FeedbackInKindEnum::question, .label = say.question()}},
+         .value = kind_,
+         .onChanged = [this](FeedbackInKindEnum kind) {
+             kind_ = kind;
+             requestRebuild();
+         }}));
+    content.add(
+        view<KTextArea>({.text = message_, .hint = say.whatHappenedOrWhatWouldYouLike(), .lines = 7, .maxLength = 5000})
+            .focus(field_));
     if (!screenshot_.isEmpty())
-        content.add(view<KCheckRow>({.label = say.attachAScreenshotOfTheWindow(), .value = attaches_, .onChanged = [this](bool attaches) {
-                                         attaches_ = attaches;
-                                         requestRebuild();
-                                     }}));
+        content.add(view<KCheckRow>(
+            {.label = say.attachAScreenshotOfTheWindow(), .value = attaches_, .onChanged = [this](bool attaches) {
+                 attaches_ = attaches;
+                 requestRebuild();
+             }}));
     if (!status_.isEmpty())
-        content.add(view<KText>({.text = status_, .style = &TextStyleSet::bodySecondary, .color = theme.colors.error, .maxLines = 0}));
+        content.add(view<KText>(
+            {.text = status_, .style = &TextStyleSet::bodySecondary, .color = theme.colors.error, .maxLines = 0}));
 
     Callback<void()> send;
     if (!message_.text().trimmed().isEmpty()) send = [this] { spawn(this->send(), "FeedbackDialog"); };
@@ -46,7 +51,9 @@ View FeedbackDialog::build() {
         {.title = say.sendFeedback(),
          .content = column({.gap = theme.spacing.sm}, {std::move(content)}),
          .contentWidth = 460,
-         .actions = {view<KButton>({.label = commonMessages().cancel(), .variant = KButtonVariant::subtle, .onTap = [this] { cancel(); }}),
+         .actions = {view<KButton>({.label = commonMessages().cancel(),
+                                    .variant = KButtonVariant::subtle,
+                                    .onTap = [this] { cancel(); }}),
                      view<KButton>({.label = commonMessages().send(), .busy = isSending_, .onTap = std::move(send)})}});
 }
 
@@ -54,9 +61,14 @@ View FeedbackDialog::signedOut() {
     const AccountMessages say = accountMessages();
     return view<KSheetDialog>(
         {.title = say.sendFeedback(),
-         .content = view<KText>({.text = say.signInToSendFeedback(), .style = &TextStyleSet::bodySecondary, .maxLines = 0}),
-         .actions = {view<KButton>({.label = commonMessages().cancel(), .variant = KButtonVariant::subtle, .onTap = [this] { cancel(); }}),
-                     view<KButton>({.label = say.signIn(), .onTap = [this] { spawn(runDialog(this, new SignInDialog(with_.account)), "FeedbackDialog"); }})}});
+         .content =
+             view<KText>({.text = say.signInToSendFeedback(), .style = &TextStyleSet::bodySecondary, .maxLines = 0}),
+         .actions = {view<KButton>({.label = commonMessages().cancel(),
+                                    .variant = KButtonVariant::subtle,
+                                    .onTap = [this] { cancel(); }}),
+                     view<KButton>({.label = say.signIn(), .onTap = [this] {
+                                        spawn(runDialog(this, new SignInDialog(with_.account)), "FeedbackDialog");
+                                    }})}});
 }
 
 Task<> FeedbackDialog::send() {

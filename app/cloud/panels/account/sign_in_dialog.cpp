@@ -12,7 +12,9 @@ namespace quillo {
 namespace {
 
 /// "quillo.example/device", as people type it.
-QString addressText(const QUrl& url) { return url.toString(QUrl::RemoveScheme | QUrl::RemoveQuery | QUrl::RemoveUserInfo).mid(2); }
+QString addressText(const QUrl& url) {
+    return url.toString(QUrl::RemoveScheme | QUrl::RemoveQuery | QUrl::RemoveUserInfo).mid(2);
+}
 
 }  // namespace
 
@@ -31,13 +33,15 @@ View SignInDialog::build() {
     const AccountMessages say = accountMessages();
     watch(account_);
     const auto text = [](QString words, QColor color = {}) {
-        return view<KText>({.text = std::move(words), .style = &TextStyleSet::bodySecondary, .color = color, .maxLines = 0});
+        return view<KText>(
+            {.text = std::move(words), .style = &TextStyleSet::bodySecondary, .color = color, .maxLines = 0});
     };
 
     Views content;
     if (const auto& login = account_.pendingLogin()) {
         content.add(text(say.approveThisCodeInTheBrowserUrl(addressText(login->verificationUri))));
-        content.add(view<KSelectableText>({.text = login->userCode, .monospace = true, .scale = 2, .letterSpacing = 2}));
+        content.add(
+            view<KSelectableText>({.text = login->userCode, .monospace = true, .scale = 2, .letterSpacing = 2}));
     } else if (account_.isSigningIn()) {
         content.add(view<KBusyIndicator>({.label = commonMessages().loading()}));
     } else if (!account_.isSignedIn()) {
@@ -51,14 +55,16 @@ View SignInDialog::build() {
     return view<KSheetDialog>({
         .title = say.signInToQuillo(),
         .content = column({.gap = theme.spacing.md}, {std::move(content)}),
-        .actions = {view<KButton>({.label = account_.isSigningIn() ? commonMessages().cancel() : commonMessages().close(),
-                                   .variant = KButtonVariant::subtle,
-                                   .onTap = [this] { cancel(); }})
+        .actions = {view<KButton>(
+                        {.label = account_.isSigningIn() ? commonMessages().cancel() : commonMessages().close(),
+                         .variant = KButtonVariant::subtle,
+                         .onTap = [this] { cancel(); }})
                         .focus(cancel_),
                     when(canSignIn,
                          [&] {
-                             return view<KButton>(
-                                 {.label = say.signIn(), .icon = "log-in", .onTap = [this] { spawn(signIn(), "SignInDialog"); }});
+                             return view<KButton>({.label = say.signIn(), .icon = "log-in", .onTap = [this] {
+                                                       spawn(signIn(), "SignInDialog");
+                                                   }});
                          })},
     });
 }

@@ -27,12 +27,16 @@ View SessionInvitePicker::build() {
     Views rows;
     for (const ConnectionOut& connection : cloud_.state().acceptedConnections) {
         const PublicUserOut& person = connection.peer;
-        const bool isFound = person.handle.toLower().contains(query) || person.displayName.value_or(QString()).toLower().contains(query);
+        const bool isFound =
+            person.handle.toLower().contains(query) || person.displayName.value_or(QString()).toLower().contains(query);
         if (isFound) rows.add(personRow(person, invited.contains(person.handle.toLower())));
     }
-    if (rows.empty()) rows.add(note(cloud_.state().acceptedConnections.empty() ? say.noConnectionsYet() : commonMessages().noMatchesSentence()));
+    if (rows.empty())
+        rows.add(note(cloud_.state().acceptedConnections.empty() ? say.noConnectionsYet()
+                                                                 : commonMessages().noMatchesSentence()));
     View error;
-    if (const QString text = session_.errorText(); !text.isEmpty()) error = note(text, appThemeTokensOf(this).colors.error);
+    if (const QString text = session_.errorText(); !text.isEmpty())
+        error = note(text, appThemeTokensOf(this).colors.error);
     return column({view<KSearchField>({.text = search_, .hint = say.searchYourConnections()}),
                    scrolling(column({std::move(rows)})).expand(), std::move(error)});
 }
@@ -41,16 +45,21 @@ View SessionInvitePicker::personRow(const PublicUserOut& person, bool isInvited)
     Callback<void()> invite;
     if (!session_.isBusy())
         invite = [this, handle = person.handle] {
-            spawn([](SessionInvitesPort* session, QString asked) -> Task<> { co_await session->invite(asked); }(&session_, handle), "SessionInvitePicker");
+            spawn([](SessionInvitesPort* session, QString asked) -> Task<> { co_await session->invite(asked); }(
+                                                                     &session_, handle),
+                  "SessionInvitePicker");
         };
-    View trailing = isInvited ? view<KText>({.text = capitalise(collabMessages().invited()), .style = &TextStyleSet::smallMuted})
-                              : view<KRowAction>({.label = collabMessages().invite(), .onTap = std::move(invite), .pinned = true});
+    View trailing =
+        isInvited ? view<KText>({.text = capitalise(collabMessages().invited()), .style = &TextStyleSet::smallMuted})
+                  : view<KRowAction>({.label = collabMessages().invite(), .onTap = std::move(invite), .pinned = true});
     return view<KRow>({.title = personText(person), .trailing = {std::move(trailing)}}).key(person.handle);
 }
 
 View SessionInvitePicker::note(QString text, QColor color) const {
     const double inset = appThemeTokensOf(this).spacing.sm;
-    return column({.padding = inset}, {view<KText>({.text = std::move(text), .style = &TextStyleSet::smallMuted, .color = color, .maxLines = 0})});
+    return column(
+        {.padding = inset},
+        {view<KText>({.text = std::move(text), .style = &TextStyleSet::smallMuted, .color = color, .maxLines = 0})});
 }
 
 }  // namespace quillo

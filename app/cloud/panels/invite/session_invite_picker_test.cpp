@@ -29,8 +29,10 @@ TEST(SessionInvitePicker, FindsConnectionsAndAsksThem) {
     SignedInStudio mira(service, "mira");
     service.with([](World& world) {
         for (const char* handle : {"noor", "juno"}) {
-            world.addUser(handle, {{"display_name", handle == std::string("noor") ? test_cloud::Json("Noor Azul") : test_cloud::Json()}});
-            world.family("connections")[handle] = {{"id", handle}, {"status", "accepted"}, {"note", ""}, {"created_at", 0}, {"from", "mira"}, {"to", handle}};
+            world.addUser(handle, {{"display_name", handle == std::string("noor") ? test_cloud::Json("Noor Azul")
+                                                                                  : test_cloud::Json()}});
+            world.family("connections")[handle] = {{"id", handle},    {"status", "accepted"}, {"note", ""},
+                                                   {"created_at", 0}, {"from", "mira"},       {"to", handle}};
         }
     });
     Session session;

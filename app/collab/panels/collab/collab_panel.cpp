@@ -26,8 +26,8 @@ QString at(const QString& handle) { return QLatin1Char('@') + handle; }
 
 /// "30 fps · 12 ms"
 QString statsText(int rate, std::optional<qint64> roundTrip) {
-    return commonMessages().fpsFps(QString::number(rate)) + kDot + (roundTrip ? QString::number(*roundTrip) : QStringLiteral("–")) +
-           QStringLiteral(" ms");
+    return commonMessages().fpsFps(QString::number(rate)) + kDot +
+           (roundTrip ? QString::number(*roundTrip) : QStringLiteral("–")) + QStringLiteral(" ms");
 }
 
 Task<> runToEnd(std::function<Task<bool>()> action) {
@@ -57,12 +57,22 @@ View CollabPanel::build() {
     watch(with_.link);
     const CollabMessages say = collabMessages();
     const auto picker = [this] { return std::make_unique<SessionInvitePicker>(with_.cloud, people_); };
-    return view<KToolCard>(
-        {.title = say.collab(),
-         .key = "collab",
-         .sections = {toolSection({.title = say.invite(), .content = widget<SessionInvitePicker>(picker).expand(), .padded = false, .id = "invite"}),
-                      toolSection({.title = hubMessages().invites(), .width = KToolWidth::flex, .content = invites(), .padded = false, .id = "invites"}),
-                      toolSection({.title = say.link(), .width = KToolWidth::wide, .content = linkState(), .padded = false, .id = "link"})}});
+    return view<KToolCard>({.title = say.collab(),
+                            .key = "collab",
+                            .sections = {toolSection({.title = say.invite(),
+                                                      .content = widget<SessionInvitePicker>(picker).expand(),
+                                                      .padded = false,
+                                                      .id = "invite"}),
+                                         toolSection({.title = hubMessages().invites(),
+                                                      .width = KToolWidth::flex,
+                                                      .content = invites(),
+                                                      .padded = false,
+                                                      .id = "invites"}),
+                                         toolSection({.title = say.link(),
+                                                      .width = KToolWidth::wide,
+                                                      .content = linkState(),
+                                                      .padded = false,
+                                                      .id = "link"})}});
 }
 
 Callback<void()> CollabPanel::action(std::function<Task<bool>()> run) {
@@ -72,8 +82,10 @@ Callback<void()> CollabPanel::action(std::function<Task<bool>()> run) {
 
 View CollabPanel::note(QString text, QColor color) {
     const ThemeTokens& theme = appThemeTokensOf(this);
-    return row({.padding = {theme.spacing.sm, theme.spacing.xs}},
-               {view<KText>({.text = std::move(text), .style = &TextStyleSet::bodySecondary, .color = color, .maxLines = 0}).expand()});
+    return row(
+        {.padding = {theme.spacing.sm, theme.spacing.xs}},
+        {view<KText>({.text = std::move(text), .style = &TextStyleSet::bodySecondary, .color = color, .maxLines = 0})
+             .expand()});
 }
 
 // ---- Invites ----
@@ -85,14 +97,17 @@ View CollabPanel::invites() {
     if (!account.isSignedIn()) return column({note(say.notSignedInSentence())});
 
     Views rows;
-    rows.add(note(account.handle().isEmpty() ? say.signedInHandleNotKnownYet() : say.signedInAsHandle(account.handle())));
+    rows.add(
+        note(account.handle().isEmpty() ? say.signedInHandleNotKnownYet() : say.signedInAsHandle(account.handle())));
     const std::vector<CollabInviteOut> outgoing = with_.session.outgoing();
     const std::vector<CollabInviteOut> incoming = with_.session.incoming();
-    if (outgoing.empty() && incoming.empty()) rows.add(note(collabMessages().inviteAConnectionFromTheConnectionsSection()));
+    if (outgoing.empty() && incoming.empty())
+        rows.add(note(collabMessages().inviteAConnectionFromTheConnectionsSection()));
     for (const CollabInviteOut& invite : outgoing) rows.add(outgoingRow(invite));
     for (const CollabInviteOut& invite : incoming) rows.add(incomingRow(invite));
     if (const QString text = with_.session.errorText(); !text.isEmpty()) rows.add(note(text, error));
-    else if (const QString why = with_.session.refreshError(); !why.isEmpty()) rows.add(note(collabMessages().invitesInvites(why), error));
+    else if (const QString why = with_.session.refreshError(); !why.isEmpty())
+        rows.add(note(collabMessages().invitesInvites(why), error));
     return scrolling(column({std::move(rows)})).expand();
 }
 
@@ -100,7 +115,9 @@ View CollabPanel::outgoingRow(const CollabInviteOut& invite) {
     const CollabMessages say = collabMessages();
     CollabSessionService& session = with_.session;
     const QString guest = at(invite.guest.handle);
-    const Button end{.label = commonMessages().end(), .run = [&session, id = invite.id] { return session.end(id); }, .tooltip = say.endTheSession()};
+    const Button end{.label = commonMessages().end(),
+                     .run = [&session, id = invite.id] { return session.end(id); },
+                     .tooltip = say.endTheSession()};
     if (invite.status != QLatin1String("accepted")) return inviteRow(invite, say.nameInvitedWaiting(guest), {end});
 
     QString figures;
@@ -108,10 +125,16 @@ View CollabPanel::outgoingRow(const CollabInviteOut& invite) {
         if (const StageItem* const item = with_.stage.item(items.front())) figures = modelFigures(*item);
     if (invite.isCohost)
         return inviteRow(invite, say.nameCoHostsYourStage(guest),
-                         {{.label = say.guestOnly(), .run = [&session, id = invite.id] { return session.dropCohost(id); }, .tooltip = say.takeTheStageBackTheyKeepOnly()}, end},
+                         {{.label = say.guestOnly(),
+                           .run = [&session, id = invite.id] { return session.dropCohost(id); },
+                           .tooltip = say.takeTheStageBackTheyKeepOnly()},
+                          end},
                          figures);
     return inviteRow(invite, say.nameIsOnYourStage(guest),
-                     {{.label = say.coHost(), .run = [&session, invite] { return session.makeCohost(invite); }, .tooltip = say.lendThemYourStageTheyReceiveEvery()}, end},
+                     {{.label = say.coHost(),
+                       .run = [&session, invite] { return session.makeCohost(invite); },
+                       .tooltip = say.lendThemYourStageTheyReceiveEvery()},
+                      end},
                      figures);
 }
 
@@ -120,26 +143,35 @@ View CollabPanel::incomingRow(const CollabInviteOut& invite) {
     CollabSessionService& session = with_.session;
     const QString host = at(invite.host.handle);
     if (invite.status != QLatin1String("accepted"))
-        return inviteRow(invite, say.nameInvitesYouToTheirStage(host),
-                         {{.label = commonMessages().accept(), .run = [&session, invite] { return session.accept(invite); }},
-                          {.label = commonMessages().decline(), .run = [&session, id = invite.id] { return session.decline(id); }}});
+        return inviteRow(
+            invite, say.nameInvitesYouToTheirStage(host),
+            {{.label = commonMessages().accept(), .run = [&session, invite] { return session.accept(invite); }},
+             {.label = commonMessages().decline(), .run = [&session, id = invite.id] { return session.decline(id); }}});
     return inviteRow(invite, invite.isCohost ? say.coHostingOnNameSStage(host) : say.onNameSStage(host),
-                     {{.label = commonMessages().refresh(), .run = [&session, invite] { return session.lendAgain(invite); }, .tooltip = say.lendWhatIsOnYourSceneNow()},
+                     {{.label = commonMessages().refresh(),
+                       .run = [&session, invite] { return session.lendAgain(invite); },
+                       .tooltip = say.lendWhatIsOnYourSceneNow()},
                       {.label = hubMessages().leave(), .run = [&session, id = invite.id] { return session.end(id); }}});
 }
 
-View CollabPanel::inviteRow(const CollabInviteOut& invite, QString label, std::vector<Button> buttons, QString figures) {
+View CollabPanel::inviteRow(const CollabInviteOut& invite, QString label, std::vector<Button> buttons,
+                            QString figures) {
     const ThemeTokens& theme = appThemeTokensOf(this);
     Views parts;
     parts.add(view<KText>({.text = std::move(label)}));
-    parts.add(view<KText>({.text = QStringLiteral("· ") + linkWord(invite), .style = &TextStyleSet::bodySecondary}).expand());
+    parts.add(
+        view<KText>({.text = QStringLiteral("· ") + linkWord(invite), .style = &TextStyleSet::bodySecondary}).expand());
     for (Button& button : buttons)
-        parts.add(view<KRowAction>({.label = button.label, .onTap = action(button.run), .tooltip = button.tooltip, .pinned = true}));
+        parts.add(view<KRowAction>(
+            {.label = button.label, .onTap = action(button.run), .tooltip = button.tooltip, .pinned = true}));
     View below;
     if (!figures.isEmpty())
         below = row({.padding = {theme.spacing.sm, 0}},
                     {view<KText>({.text = figures, .style = &TextStyleSet::smallMuted}).expand().tooltip(figures)});
-    return column({row({.gap = theme.spacing.xs, .padding = {theme.spacing.sm, 0}}, std::move(parts)).height(theme.sizes.row), std::move(below)}).key(invite.id);
+    return column({row({.gap = theme.spacing.xs, .padding = {theme.spacing.sm, 0}}, std::move(parts))
+                       .height(theme.sizes.row),
+                   std::move(below)})
+        .key(invite.id);
 }
 
 QString CollabPanel::linkWord(const CollabInviteOut& invite) const {
@@ -157,7 +189,8 @@ View CollabPanel::linkState() {
     Views rows;
     switch (with_.link.role()) {
         case CollabRole::idle:
-            rows.add(status.isEmpty() ? note(collabMessages().linkOffItOpensWithTheFirst()) : note(status, appThemeTokensOf(this).colors.error));
+            rows.add(status.isEmpty() ? note(collabMessages().linkOffItOpensWithTheFirst())
+                                      : note(status, appThemeTokensOf(this).colors.error));
             break;
         case CollabRole::host: rows = hostView(); break;
         case CollabRole::guest: rows = guestView(); break;
@@ -171,7 +204,8 @@ Views CollabPanel::hostView() {
     bool hasRelay = false;
     for (const CollabInviteOut& invite : with_.session.outgoing()) hasRelay |= link.isLinkReady(uuidBytes(invite.id));
     Views rows;
-    rows.add(note(hasRelay ? say.listeningOnPortPortAndTheRelay(link.localPort()) : say.listeningOnPortPort(link.localPort())));
+    rows.add(note(hasRelay ? say.listeningOnPortPortAndTheRelay(link.localPort())
+                           : say.listeningOnPortPort(link.localPort())));
     if (!link.statusText().isEmpty()) rows.add(note(link.statusText(), appThemeTokensOf(this).colors.error));
     if (link.peers().empty()) rows.add(note(say.waitingForGuests()));
     for (const CollabPeer& peer : link.peers()) rows.add(peerRow(peer));
@@ -189,15 +223,21 @@ View CollabPanel::peerRow(const CollabPeer& peer) {
     const QString name = path == CollabPath::lan      ? peer.name
                          : path == CollabPath::direct ? say.nameDirect(peer.name)
                                                       : say.nameRelay(peer.name);
-    View dot = row({.fill = isMoving ? theme.colors.throttleAccent : theme.colors.textSecondary, .radius = 3}, {}).width(6).height(6);
+    View dot = row({.fill = isMoving ? theme.colors.throttleAccent : theme.colors.textSecondary, .radius = 3}, {})
+                   .width(6)
+                   .height(6);
     View end;
     for (const CollabInviteOut& invite : with_.session.outgoing())
         if (invite.id == peer.invite)
-            end = view<KIconButton>({.icon = "x", .tooltip = say.endTheSession(), .size = KIconSize::small,
-                                     .onTap = action([&session = with_.session, id = invite.id] { return session.end(id); })});
+            end = view<KIconButton>(
+                {.icon = "x",
+                 .tooltip = say.endTheSession(),
+                 .size = KIconSize::small,
+                 .onTap = action([&session = with_.session, id = invite.id] { return session.end(id); })});
     return row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0}, .align = Align::Center},
                {std::move(dot), view<KText>({.text = name}).expand().tooltip(name),
-                view<KText>({.text = statsText(peer.meter.rate(now), peer.roundTrip), .style = &TextStyleSet::bodySecondary}),
+                view<KText>(
+                    {.text = statsText(peer.meter.rate(now), peer.roundTrip), .style = &TextStyleSet::bodySecondary}),
                 view<KText>({.text = isOnStage ? trackerMessages().live() : say.placing(),
                              .style = &TextStyleSet::bodySecondary,
                              .color = isOnStage ? theme.colors.throttleAccent : QColor()}),
@@ -210,14 +250,21 @@ Views CollabPanel::guestView() {
     const CollabMessages say = collabMessages();
     const CollabService& link = with_.link;
     const CollabPath path = link.pathTo(*link.host());
-    const QString host = path == CollabPath::lan ? link.host()->endpoint.text() : path == CollabPath::direct ? say.directLower() : say.relay();
+    const QString host = path == CollabPath::lan      ? link.host()->endpoint.text()
+                         : path == CollabPath::direct ? say.directLower()
+                                                      : say.relay();
     Views rows;
-    rows.add(note(link.isWelcomed() ? say.streamingToNameRouteFramesFrames(host, statsText(link.sendMeter().rate(link.now()), link.hostRoundTrip()), link.framesSent())
-                                    : say.connectingToName(host)));
+    rows.add(note(link.isWelcomed()
+                      ? say.streamingToNameRouteFramesFrames(
+                            host, statsText(link.sendMeter().rate(link.now()), link.hostRoundTrip()), link.framesSent())
+                      : say.connectingToName(host)));
     if (const QString joined = with_.session.joined(); !joined.isEmpty()) {
         const double inset = appThemeTokensOf(this).spacing.sm;
-        rows.add(row({.padding = {inset, inset}}, {view<KButton>({.label = hubMessages().leave(), .variant = KButtonVariant::primary,
-                                                                  .onTap = action([&session = with_.session, joined] { return session.end(joined); })})}));
+        rows.add(row(
+            {.padding = {inset, inset}},
+            {view<KButton>({.label = hubMessages().leave(),
+                            .variant = KButtonVariant::primary,
+                            .onTap = action([&session = with_.session, joined] { return session.end(joined); })})}));
     }
     return rows;
 }

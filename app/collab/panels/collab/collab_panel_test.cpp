@@ -33,8 +33,13 @@ struct Studio {
     NoStage stage;
     CollabService link{0};
     AppDatabase database{QStringLiteral(":memory:")};
-    CollabSessionService session{{.cloud = user.cloud, .link = link, .stage = stage, .database = database, .localAddress = [] { return QStringLiteral("127.0.0.1"); }}};
-    StageScene scene{{.documents = [] { return std::vector<StageDocument>(); }, .current = []() -> EditorSession* { return nullptr; }, .isVisible = [] { return false; }}};
+    CollabSessionService session{
+        {.cloud = user.cloud, .link = link, .stage = stage, .database = database, .localAddress = [] {
+             return QStringLiteral("127.0.0.1");
+         }}};
+    StageScene scene{{.documents = [] { return std::vector<StageDocument>(); },
+                      .current = []() -> EditorSession* { return nullptr; },
+                      .isVisible = [] { return false; }}};
     CollabPanel panel{{.cloud = user.cloud, .session = session, .link = link, .stage = scene}};
 };
 

@@ -44,11 +44,16 @@ QString modelFigures(const StageItem& item) {
         visible += isShown && source->layerOpacity(layer.id).value() > 0;
         if (!mesh || !isShown || mesh->vertices().empty()) return;
         const QRectF rect = drawnRect(layer, source->layerOffset(layer.id).value(), *mesh);
-        drawn = drawn ? QRectF(QPointF(std::min(drawn->left(), rect.left()), std::min(drawn->top(), rect.top())),
-                               QPointF(std::max(drawn->right(), rect.right()), std::max(drawn->bottom(), rect.bottom())))
-                      : rect;
+        drawn = drawn
+                    ? QRectF(QPointF(std::min(drawn->left(), rect.left()), std::min(drawn->top(), rect.top())),
+                             QPointF(std::max(drawn->right(), rect.right()), std::max(drawn->bottom(), rect.bottom())))
+                    : rect;
     });
-    QString text = QStringLiteral("%1 layers · %2 textured · %3 meshed · %4 visible").arg(layers).arg(textured).arg(meshed).arg(visible);
+    QString text = QStringLiteral("%1 layers · %2 textured · %3 meshed · %4 visible")
+                       .arg(layers)
+                       .arg(textured)
+                       .arg(meshed)
+                       .arg(visible);
     if (drawn)
         text += QStringLiteral(" · draws %1..%2 × %3..%4 in %5×%6")
                     .arg(std::lround(drawn->left()))
@@ -58,7 +63,8 @@ QString modelFigures(const StageItem& item) {
                     .arg(tree->width)
                     .arg(tree->height);
     if (const auto* const rig = dynamic_cast<const StageRuntimeItem*>(&item); rig && rig->model())
-        if (const QString error = QString::fromUtf8(rig->model()->core().Core_LastError(rig->model()->model())); !error.isEmpty())
+        if (const QString error = QString::fromUtf8(rig->model()->core().Core_LastError(rig->model()->model()));
+            !error.isEmpty())
             text += QStringLiteral(" · core: ") + error;
     return text;
 }

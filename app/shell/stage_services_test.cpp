@@ -113,7 +113,7 @@ TEST(StageScene, movesWithTheTrackedFace) {
 TEST(StageScene, givesBackWhatIsNotDrivenAnyMore) {
     Troupe troupe;
     for (const StageDocument& document : troupe.documents()) troupe.scene.addDocument(document);
-    const auto isDriven = [&](int rig) { return troupe.open[rig]->context().part<LiveDriveTakers>().driven.head; };
+    const auto isDriven = [&](int rig) { return troupe.open[rig]->context().part<LiveDriveTakers>().isHeadDriven; };
     auto& switches = troupe.open[0]->context().part<TrackerDriveSettings>();
     troupe.perform();
     EXPECT_FALSE(isDriven(0)) << "switched off";

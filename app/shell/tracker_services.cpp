@@ -25,7 +25,6 @@
 #include "app/tracker/face/face_mesh.h"
 #include "app/tracker/link/phone_link_service.h"
 #include "app/tracker/link/tracker_service.h"
-#include "app/tracker/panels/keyframes/shown_mocap_keyframe.h"
 #include "app/tracker/playback/mocap_bridge.h"
 #include "app/tracker/playback/mocap_controller.h"
 
@@ -79,7 +78,6 @@ void loadFaceTopology() {
 void letGoOfRigs(ServiceLocator& services, AppMode left, AppMode entered) {
     if (left == entered) return;
     for (EditorSession* session : services.get<TabManager>().sessions()) {
-        session->context().part<ShownMocapKeyframe>().end();
         auto& mocap = session->context().part<MocapController>();
         const bool playsOn = mocap.isPlaying() && entered != AppMode::image;
         if (mocap.mode() != MocapSourceMode::live && !playsOn) mocap.reset();

@@ -10,7 +10,6 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
-#include "app/engine/context/looked_at.h"
 #include "app/engine/live/editor_ticker.h"
 #include "app/engine/live/live_drivers.h"
 #include "app/engine/session/engine_session_holder.h"
@@ -33,8 +32,7 @@ ClipTriggerEngine::ClipTriggerEngine(EditorContext& session)
       playing_(document_.part<PlayingClips>()),
       selected_(session.part<SelectedClip>()),
       natives_(session.engine.bindings()),
-      shown_(session),
-      lookedAt_(session.part<LookedAt>()),
+      shown_(session.part<ShownMoment>()),
       head_(session) {
     playing_.running = [this] { return running(); };
     listeners_.listen(store_, [this] { syncWithStore(); });
@@ -42,7 +40,10 @@ ClipTriggerEngine::ClipTriggerEngine(EditorContext& session)
         endSeeking();
         notifyListeners();
     });
-    shown_.onLeft = [this] { endSeeking(); };
+    listeners_.listen(shown_.ended, [this] {
+        for (Clip& clip : clips_) clip.isShown = false;
+        notifyListeners();
+    });
     session.part<EditorTicker>().add(
         [this](const EditorTicker::Beat& beat) {
             tick(beat.stepMs, head_.direction());
@@ -54,7 +55,6 @@ ClipTriggerEngine::ClipTriggerEngine(EditorContext& session)
 
 void ClipTriggerEngine::reset() {
     for (Clip& clip : clips_) clip.startedAt.reset();
-    shown_.end();
     lastHead_.reset();
     headSpeed_ = 0;
     notifyListeners();
@@ -62,7 +62,6 @@ void ClipTriggerEngine::reset() {
 
 void ClipTriggerEngine::dispose() {
     listeners_.clear();
-    shown_.onLeft = {};
     playing_.running = {};
 }
 
@@ -200,7 +199,6 @@ void ClipTriggerEngine::restAt(const QString& clipId, double time) {
     clip->phase = time;
     clip->isShown = true;
     shown_.rest();
-    lookAtShown();
     notifyListeners();
 }
 
@@ -220,21 +218,7 @@ void ClipTriggerEngine::applyClipAt(const AnimationClip& clip, double time) {
         moment.isVisible = look.visible.value_or(moment.isVisible);
         moment.blendMode = look.blend.value_or(moment.blendMode);
     });
-    lookAtShown();
 }
-
-void ClipTriggerEngine::lookAtShown() {
-    lookedAt_.begin(this, {.show = [this] { shown_.bringBack(); },
-                           .giveBack = [this] { shown_.putAside(); },
-                           .onEnd =
-                               [this] {
-                                   shown_.end();
-                                   for (Clip& clip : clips_) clip.isShown = false;
-                                   notifyListeners();
-                               }});
-}
-
-void ClipTriggerEngine::endSeeking() { lookedAt_.end(this); }
 
 // ---- Keys and others ----
 

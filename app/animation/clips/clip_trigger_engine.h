@@ -16,7 +16,6 @@ namespace quillo {
 
 class ClipStore;
 class DocumentState;
-class LookedAt;
 class MeshStore;
 struct EditorContext;
 struct PlayingClips;
@@ -55,7 +54,7 @@ public:
     /// Part of the step by which a key of a clip takes these layers as they are.
     std::unique_ptr<DocumentCommand> takeShown(OrderedSet<int> layers) { return shown_.take(std::move(layers)); }
     /// The rig is as the artist has it again, with what was edited meanwhile and taken into no key.
-    void endSeeking();
+    void endSeeking() { shown_.end(); }
     /// Ends what plays on the layer, so that its own shape can be seen and taken.
     void stopPreviewsOnLayer(int layer);
 
@@ -119,7 +118,6 @@ private:
     std::vector<ClipRequest> running() const;
 
     void applyClipAt(const AnimationClip& clip, double time);
-    void lookAtShown();
 
     EditorContext& session_;
     DocumentState& document_;
@@ -128,8 +126,7 @@ private:
     PlayingClips& playing_;
     SelectedClip& selected_;
     ClipNativeCache natives_;
-    ShownMoment shown_;
-    LookedAt& lookedAt_;
+    ShownMoment& shown_;
     HeadNow head_;
 
     std::vector<Clip> clips_;  // in the order of the store

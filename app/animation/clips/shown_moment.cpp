@@ -8,6 +8,7 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
+#include "app/engine/context/looked_at.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
@@ -104,7 +105,9 @@ private:
     bool hasApplied_ = false;
 };
 
-ShownMoment::ShownMoment(EditorContext& session) : session_(session) { session.commands.setShownMeanwhile(this); }
+ShownMoment::ShownMoment(EditorContext& session) : session_(session), lookedAt_(session.part<LookedAt>()) {
+    session.commands.setShownMeanwhile(this);
+}
 
 ShownMoment::~ShownMoment() { session_.commands.setShownMeanwhile(nullptr); }
 
@@ -121,9 +124,19 @@ std::shared_ptr<ShownMoment::Moment> ShownMoment::begin() const {
     return moment;
 }
 
-void ShownMoment::rest() {
-    if (!now_) now_ = begin();
+void ShownMoment::lookAt(MomentPtr moment) {
+    now_ = std::move(moment);
+    aside_.reset();
+    lookedAt_.begin(this, {.show = [this] { bringBack(); },
+                           .giveBack = [this] { putAside(); },
+                           .onEnd =
+                               [this] {
+                                   reset();
+                                   ended.notify();
+                               }});
 }
+
+void ShownMoment::rest() { lookAt(now_ ? now_ : begin()); }
 
 void ShownMoment::show(const OrderedSet<int>& layers, const std::function<void(int, LayerMoment&)>& change) {
     const auto moment = begin();
@@ -133,8 +146,7 @@ void ShownMoment::show(const OrderedSet<int>& layers, const std::function<void(i
         setMoment(session_.document, id, std::move(wanted));
         layer.shown = momentOf(session_.document, id).value_or(layer.shown);
     }
-    now_ = moment;
-    aside_.reset();
+    lookAt(moment);
     session_.liveRig.pushEditNow();
 }
 
@@ -174,7 +186,9 @@ void ShownMoment::bringBack() {
     session_.liveRig.pushEditNow();
 }
 
-void ShownMoment::end() {
+void ShownMoment::end() { lookedAt_.end(this); }
+
+void ShownMoment::reset() {
     now_.reset();
     aside_.reset();
     ++look_;
@@ -201,7 +215,7 @@ void ShownMoment::goOn(const MomentPtr& before, const MomentPtr& madeWith) {
     session_.liveRig.pushEditNow();
     if (!before) return;
     if (!madeWith || madeWith->look != look_) {
-        if (onLeft) onLeft();
+        end();
         return;
     }
     OrderedSet<int> moved;

@@ -7,12 +7,15 @@
 #include "app/base/layer_enums.h"
 #include "app/base/ordered_map.h"
 #include "app/base/ordered_set.h"
+#include "app/base/signal.h"
 #include "app/document/commands/document_command.h"
 #include "app/document/commands/shown_meanwhile.h"
+#include "app/engine/context/editor_part.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 
 namespace quillo {
 
+class LookedAt;
 struct EditorContext;
 
 /// A layer with a cage, as far as a clip changes it.
@@ -27,9 +30,9 @@ struct LayerMoment {
     bool operator==(const LayerMoment&) const = default;
 };
 
-/// The moment of a clip that the layers show in place of how the artist has them. What is edited meanwhile stays when it
-/// ends, as a difference, unless a key has taken it.
-class ShownMoment final : public ShownMeanwhile {
+/// The moment of a clip, or a captured face, that the layers show in place of how the artist has them:
+/// `session.part<ShownMoment>()`. What is edited meanwhile stays when it ends, as a difference, unless a key has taken it.
+class ShownMoment final : public EditorPart, public ShownMeanwhile {
 public:
     explicit ShownMoment(EditorContext& session);
     ~ShownMoment();
@@ -41,14 +44,12 @@ public:
     /// Part of the step by which a key takes these layers as they are.
     std::unique_ptr<DocumentCommand> take(OrderedSet<int> layers);
 
-    /// The layers are as the artist has them, until bringBack().
-    void putAside();
-    void bringBack();
-    /// What was put aside won't come back.
+    /// The layers are as the artist has them again.
     void end();
+    /// So they are: whoever showed the moment has ended it, the artist has left, or the history went back to before it.
+    Signal<> ended;
 
-    /// Called when the history goes back to before the moment was shown.
-    std::function<void()> onLeft;
+    void reset() override;
 
     // ShownMeanwhile
     State state() const override { return now_; }
@@ -67,10 +68,14 @@ private:
     class TakeCommand;
 
     std::shared_ptr<Moment> begin() const;
+    void lookAt(MomentPtr moment);
+    void putAside();
+    void bringBack();
     void switchTo(MomentPtr moment);
     void goOn(const MomentPtr& before, const MomentPtr& madeWith);
 
     EditorContext& session_;
+    LookedAt& lookedAt_;
     MomentPtr now_;
     MomentPtr aside_;
     OrderedMap<int, LayerMoment> eyesAside_;  // the rig moves them by itself

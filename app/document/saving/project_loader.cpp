@@ -65,21 +65,23 @@ bool isWhole(const QString& path, std::size_t textures) {
     }
 }
 
-/// The textures that the autosave lacks are the project file's, and so are their sizes: it may have been saved at
-/// another resolution since. An autosave is worth opening even when its project file can't be read any more.
+/// The textures that the autosave lacks are the project file's, and so are their sizes: it may have been saved since, at
+/// another resolution or with other layers. An autosave is worth opening even when its project file can't be read any more.
 ReadProject readAutosave(const QString& path, const QString& projectPath) {
     ReadProject project{.bundle = readProjectBundle(path)};
     try {
-        const std::map<int, QSize> sizes = readTextureSizes(projectPath);
-        for (BundleLayerRecord& layer : project.bundle.layers) {
-            const auto size = sizes.find(layer.layerId);
-            if (layer.hasPixels() || size == sizes.end()) continue;
-            layer.texture.width = size->second.width();
-            layer.texture.height = size->second.height();
-        }
-        const std::map<int, DeflatedBytes> textures = readBundleTextures(projectPath);
-        project.savedLayers = fillMissingTextures(project.bundle, textures);
+        std::map<int, DeflatedBytes> textures = readBundleTextures(projectPath);
         project.isFileDamaged = !isWhole(projectPath, textures.size());
+        const std::map<int, ToldPicture> own = readToldPictures(path), saved = readToldPictures(projectPath);
+        for (BundleLayerRecord& layer : project.bundle.layers) {
+            const auto found = saved.find(layer.layerId);
+            if (layer.hasPixels() || found == saved.end()) continue;
+            const auto& [id, picture] = *found;
+            if (!picture.isSameAs(own.at(id))) textures.erase(id);
+            layer.texture.width = picture.size.width();
+            layer.texture.height = picture.size.height();
+        }
+        project.savedLayers = fillMissingTextures(project.bundle, textures);
     } catch (...) {
         logCurrentError("loadProject: no textures for the autosave");
     }

@@ -46,7 +46,7 @@ TEST_F(ProjectLoaderTest, KeepsWholePicturesWhileTheyAreShownSmaller) {
     EXPECT_EQ(colors(quarter), colors(session));
     save(quarter);
     EXPECT_EQ(texture(1), mouth);
-    EXPECT_EQ(readTextureSizes(project).at(1), QSize(32, 32));
+    EXPECT_EQ(readToldPictures(project).at(1).size, QSize(32, 32));
 
     ASSERT_TRUE(QFile::remove(artwork));
     QCoro::waitFor(loader.reloadLayersAtResolution(quarter, 1));
@@ -80,6 +80,24 @@ TEST_F(ProjectLoaderTest, RecoversEveryPictureWhateverTheResolution) {
     TestDocumentSession mixed;
     ASSERT_TRUE(recover(mixed));
     EXPECT_THAT(pixelWidths(mixed), ElementsAre(32, 16));
+}
+
+TEST_F(ProjectLoaderTest, RecoversNoPictureOfAnotherLayer) {
+    TestDocumentSession session, other, recovered;
+    ASSERT_TRUE(openArtwork(session));
+    save(session);
+    autosave(session);
+    // The project is then replaced elsewhere.
+    using Vantor::Psd::solidLayer;
+    writeArtwork({solidLayer("face", {0, 0, 64, 64}, 0, 200, 0), solidLayer("hair", {8, 8, 40, 40}, 9, 9, 9)});
+    ASSERT_TRUE(openArtwork(other));
+    save(other);
+    ASSERT_TRUE(QFile::remove(artwork));
+    crash(session);
+    ASSERT_TRUE(recover(recovered));
+    EXPECT_THAT(pixelWidths(recovered), ElementsAre(0, 64));
+    ASSERT_EQ(notices.notices().size(), 1u);
+    EXPECT_THAT(notices.notices()[0].message.toStdString(), HasSubstr("mouth"));
 }
 
 TEST_F(ProjectLoaderTest, TakesFinerPicturesOnlyOfTheSameLayers) {

@@ -4,6 +4,7 @@
 
 #include "app/base/background.h"
 #include "app/base/json_record.h"
+#include "app/document/model/layer_tree.h"
 #include "app/files/bundle/bundle_format.h"
 #include "app/files/zip/zip_reader.h"
 
@@ -35,18 +36,26 @@ std::optional<FileStamp> readRecoveryOf(const QString& autosavePath) {
     }
 }
 
-std::map<int, QSize> readTextureSizes(const QString& projectPath) {
-    std::map<int, QSize> sizes;
+std::map<int, ToldPicture> readToldPictures(const QString& projectPath) {
+    std::map<int, ToldPicture> pictures;
     const Json project = readProjectEntry(projectPath);
     try {
         for (const Json& json : JsonRecord(project).list("layers")) {
             const JsonRecord layer(json);
-            sizes[layer.get<int>("id")] = {layer.get<int>("texWidth"), layer.get<int>("texHeight")};
+            pictures[layer.get<int>("id")] = {.size = {layer.get<int>("texWidth"), layer.get<int>("texHeight")},
+                                              .hash = layer.find<QString>("pixelHash")};
+        }
+        if (const Json* tree = JsonRecord(project).value("docTree")) {
+            const LayerDocument document = LayerDocument::fromJson(*tree);
+            for (const ImageLayer* layer : pixelLayers(document.rootLayers)) {
+                pictures[layer->id].layerName = layer->name;
+                pictures[layer->id].layerSize = {layer->width, layer->height};
+            }
         }
     } catch (const JsonError&) {
         return {};
     }
-    return sizes;
+    return pictures;
 }
 
 Task<std::vector<RecoveryCandidate>> findAutosaves(QString projectPath) {

@@ -27,7 +27,20 @@ Task<std::vector<RecoveryCandidate>> findAutosaves(QString projectPath);
 /// The state of the project file that an autosave was made of; none when it doesn't tell or is unreadable.
 std::optional<FileStamp> readRecoveryOf(const QString& autosavePath);
 
-/// How large the textures of a project file are, by layer. None of an unreadable project.
-std::map<int, QSize> readTextureSizes(const QString& projectPath);
+/// What a project file tells of the picture of a layer.
+struct ToldPicture {
+    QString layerName{};
+    QSize layerSize{};
+    QSize size{};
+    std::optional<QString> hash{};
+
+    /// Whether it is the same layer's, perhaps in another resolution.
+    bool isSameAs(const ToldPicture& other) const {
+        const bool isSameLayer = layerName == other.layerName && layerSize == other.layerSize;
+        return isSameLayer || !hash || !other.hash || hash == other.hash;
+    }
+};
+/// By layer; none of an unreadable project.
+std::map<int, ToldPicture> readToldPictures(const QString& projectPath);
 
 }  // namespace quillo

@@ -12,6 +12,8 @@ struct CanvasGesture {
     ValueNotifier<bool> active{false};
     /// Whose cage was grabbed; it stands still until the artist lets go.
     std::optional<int> grabbedLayer;
+    /// Whose cage is in an edit that goes on after a drag.
+    ValueNotifier<std::optional<int>> openLayer;
 };
 
 }  // namespace quillo

@@ -34,13 +34,9 @@ void LookedAt::end(const void* owner) {
 }
 
 void LookedAt::endAll() {
-    while (!looks_.empty()) end(looks_.back().owner);
-}
-
-void LookedAt::endForExpression() {
     std::vector<const void*> owners;
     for (const Entry& entry : looks_)
-        if (entry.look.endsAtExpression) owners.push_back(entry.owner);
+        if (!entry.look.isDriven) owners.push_back(entry.owner);
     for (const void* owner : owners) end(owner);
 }
 
@@ -49,7 +45,8 @@ std::shared_ptr<const void> LookedAt::putAside() {
     for (const Entry& entry : looks_) entry.look.giveBack();
     const std::shared_ptr<const void> aside(this, [this, alive = guard_.watch()](const void*) {
         if (!alive) return;
-        for (const Entry& entry : looks_) runGuarded("LookedAt", entry.look.show);
+        const std::vector<Entry> looks = looks_;  // what is shown may begin anew
+        for (const Entry& entry : looks) runGuarded("LookedAt", entry.look.show);
     });
     aside_ = aside;
     return aside;

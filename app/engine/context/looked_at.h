@@ -25,14 +25,13 @@ public:
         std::function<void()> show;       // again, after it was given back for a moment
         std::function<void()> giveBack;   // the rig as it was authored, with what was edited meanwhile
         std::function<void()> onEnd{};    // after the last giveBack()
-        bool endsAtExpression = true;     // when the artist brings up an expression
+        bool isDriven = false;            // by somebody who goes on with it: only its owner ends it
     };
     /// The owner shows this now, in place of what it showed before.
     void begin(const void* owner, Look look);
     void end(const void* owner);
-    /// The artist leaves the workspace or the document.
+    /// The artist leaves the workspace or the document, or brings up an expression.
     void endAll();
-    void endForExpression();
 
     bool isAny() const { return !looks_.empty(); }
     /// Gives everything back until the last copy of the result is gone.

@@ -51,7 +51,9 @@ bool LiveInputUploader::run(CoreModel* model, bool force) {
     sentAny_ = false;
     if (force || isTime || dirty_) {
         dirty_ = false;
-        if (!document_.part<CanvasGesture>().active.value()) editedLayers_.clear();
+        const auto& gesture = document_.part<CanvasGesture>();
+        if (!gesture.active.value())
+            std::erase_if(editedLayers_, [&](const auto& edited) { return edited.first != gesture.openLayer.value(); });
         if (const LayerDocument* tree = document_.layers.document()) sendLayers(tree->rootLayers, 1, true);
         isFresh_ = false;
     }
@@ -221,7 +223,9 @@ void LiveInputUploader::holdWhatIsDragged(const Cage& cage) {
     std::vector<QPointF>& seen = seenDeltas_.try_emplace(layer, cage.controlDeltas()).first->second;
     const bool hasChanged = seen != cage.controlDeltas();
     const auto& gesture = document_.part<CanvasGesture>();
-    if (gesture.active.value() && !isAtRest_ && (hasChanged || gesture.grabbedLayer == layer) && !editedLayers_.contains(layer)) {
+    const bool isOpen = gesture.openLayer.value() == layer;
+    const bool isDragged = gesture.active.value() && (hasChanged || gesture.grabbedLayer == layer);
+    if ((isOpen || isDragged) && !isAtRest_ && !editedLayers_.contains(layer)) {
         std::vector<QPointF> lead = leadOf(layer, seen);
         if (hasChanged || !lead.empty()) editedLayers_.emplace(layer, std::move(lead));
     }

@@ -95,6 +95,7 @@ TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
     Upload upload;
     upload.run();
     auto& gesture = upload.document.state.part<CanvasGesture>().active;
+    auto& open = upload.document.state.part<CanvasGesture>().openLayer;
     gesture.set(true);
     upload.document.moveCage({5, 0});
     EXPECT_TRUE(upload.runAfterChange());
@@ -102,7 +103,11 @@ TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
     builtEngine().engine.Live_SetAuthoredCage(upload.model->model(), kCaged, std::vector<float>(8).data(), 4);
     EXPECT_EQ(upload.cageInEngine(), kMoved) << "whatever else drives it";
 
+    open.set(kCaged);
     gesture.set(false);
+    upload.runAfterChange();
+    EXPECT_EQ(upload.cageInEngine(), kMoved) << "the edit goes on";
+    open.set(std::nullopt);
     EXPECT_TRUE(upload.runAfterChange());
     EXPECT_FALSE(upload.uploader.isHeld(kCaged));
     EXPECT_EQ(upload.cageInEngine(), kAtRest);

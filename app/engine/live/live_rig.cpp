@@ -129,6 +129,7 @@ void LiveRig::listen() {
     listeners_.listen(document_.part<EyeQueries>(), upload);
     listeners_.listen(document_.part<PoseLayerRegistry>(), upload);
     listeners_.listen(document_.part<CanvasGesture>().active, upload);
+    listeners_.listen(document_.part<CanvasGesture>().openLayer, upload);
     for (const ChangeNotifier* source : with_.modelSources) listeners_.listen(*source, rebuild);
     for (const ChangeNotifier* source : with_.inputSources) listeners_.listen(*source, upload);
     listeners_.listen(document_.part<PlayingClips>().requested,

@@ -10,7 +10,7 @@ namespace quillo {
 
 void DrivenExpressions::release() {
     session_.part<TrackerRelease>()();
-    session_.part<LookedAt>().endForExpression();
+    session_.part<LookedAt>().endAll();
     drive({});
 }
 

@@ -174,6 +174,7 @@ KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int inde
     auto& cages = document_.part<MeshStore>();
     const Cage* const cage = cages.firstCageOfLayer(poseLayer);
     KeyframeApplyStatus status;
+    session_.commands.commitOpenEdits();
     session_.part<TrackerRelease>()();
     select(poseLayer);
     if (index >= 0 && index < int(keyframes.size())) {
@@ -205,6 +206,7 @@ bool PoseEyeController::applyEyeKeyframe(int layer, const QString& keyframeId) {
     const EyeKeyframe* const found = document_.part<EyeKeyframeStore>().findById(layer, keyframeId);
     if (!found) return false;
     const EyeKeyframe keyframe = *found;
+    session_.commands.commitOpenEdits();
     head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = keyframe.head.x() * kDirectionRadians,
                                                 .pitch = keyframe.head.y() * kDirectionRadians,
                                                 .roll = keyframe.roll * kRadians});

@@ -132,7 +132,12 @@ private:
         if (std::max(record.texW, record.texH) > kLargestPictureSide)
             throw RuntimeBlobError(
                 documentMessages().layerLayerIsAWidthHeightPicture(record.name, record.texW, record.texH));
-        if (isGathered) record.texture = gathered->second.color;
+        if (isGathered) {
+            record.texture = gathered->second.color;
+        } else {  // the model moves meshes, which are as large as the layer however coarse its picture is
+            record.texW = std::max(record.w, 1);
+            record.texH = std::max(record.h, 1);
+        }
     }
 
     void addCage(LayerChunk& record) {

@@ -126,7 +126,7 @@ QByteArray picture(int width, int height, char first) {
 
 TEST(RuntimeModelBuilder, LiveModelHoldsTheWholeRigAndNoPictures) {
     FullRig rig;
-    rig.pixels.put(rig.kFace, picture(40, 40, 1), 40, 40);
+    rig.pixels.put(rig.kFace, picture(20, 20, 1), 20, 20);
     const auto built = QCoro::waitFor(rig.builder.buildLive());
     ASSERT_TRUE(built);
     ASSERT_TRUE(loaded(built->bytes));
@@ -138,7 +138,7 @@ TEST(RuntimeModelBuilder, LiveModelHoldsTheWholeRigAndNoPictures) {
     EXPECT_THAT(order, ElementsAre(rig.kFace, rig.kEar, rig.kEyes, rig.kBrow, rig.kNose, rig.kHead));
 
     const auto& face = *findLayerById(model, rig.kFace);
-    EXPECT_EQ(face.texW, 40u);
+    EXPECT_EQ(face.texW, 40u) << "shown in a lower resolution, it moves as far";
     EXPECT_THAT(face.texture, IsEmpty());
     EXPECT_THAT(face.basis, IsEmpty());
     EXPECT_THAT(face.nodeRegion, ElementsAre(-1, 0, -1, -1));

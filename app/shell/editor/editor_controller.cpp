@@ -17,7 +17,6 @@
 #include "app/rig/training/kernel_trainer.h"
 #include "app/shell/editor/rest_pose.h"
 #include "app/stage/model/depth/depth_store.h"
-#include "app/tracker/drive/live_drive.h"
 #include "app/tracker/library/mocap_library.h"
 
 namespace quillo {
@@ -119,8 +118,6 @@ SessionRestorer EditorController::putAtRest() {
     if (!edited) editedAtRest_ = edited = std::make_shared<OrderedSet<int>>();
     auto aside = context_.part<LookedAt>().putAside();
     const RestPose before(document_);
-    const bool isTracked = context_.part<LiveDriveTakers>().driven.expressions;
-    if (isTracked) context_.part<TrackerRelease>()();
     showPose();
     const auto isSameDocument = [this, alive = guard_.watch(), revision = document_.layers.documentRevision()] {
         return alive && document_.layers.documentRevision() == revision;
@@ -128,7 +125,6 @@ SessionRestorer EditorController::putAtRest() {
     return SessionRestorer([=, this]() mutable {
         if (!isSameDocument()) return;
         before.restore(*edited);
-        if (isTracked) context_.part<TrackerRelease>().resume();
         aside.reset();
         showPose();
     });

@@ -10,6 +10,7 @@
 #include "app/document/project/document_file_state.h"
 #include "app/engine/bindings/engine_values.h"
 #include "app/engine/context/cover_renderer.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/commands/cage_commands.h"
@@ -467,6 +468,7 @@ TEST(EditorController, LeavesTheTrackedFaceOutOfFiles) {
     applyLiveDrive(session, {.expressions = {{smile.id, 1}}});
     studio.show();
     expectNear(studio.eyeDelta(), {0, 5});
+    EXPECT_TRUE(session.part<LookedAt>().isAny()) << "autosaves leave it out, too";
     const SessionRestorer atRest = studio.editor.putAtRest();
     expectNear(studio.eyeDelta(), {0, 0});
 }

@@ -7,6 +7,7 @@
 
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
+#include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/viewport.h"
 #include "app/rig/ffd/ffd_basis_cache.h"
@@ -135,6 +136,7 @@ bool LatticeWarpTool::setUp() {
     if (vertices.empty() && cagePoints.empty()) return false;
     warp_.emplace(Warp{*layer, box, WarpGrid(box, rows_, columns_), CageGesture(context_, *cage), basis, std::move(vertices),
                        std::move(cagePoints)});
+    context_.document.part<CanvasGesture>().openLayer.set(layer);
     return true;
 }
 
@@ -183,6 +185,7 @@ void LatticeWarpTool::end() {
     warp_.reset();
     grip_.reset();
     lasso_.clear();
+    context_.document.part<CanvasGesture>().openLayer.set(std::nullopt);
     notifyListeners();
 }
 

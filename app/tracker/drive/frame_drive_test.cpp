@@ -87,7 +87,7 @@ TEST(LiveDrive, GivesDrivenExpressionsBack) {
     EXPECT_EQ(rig.drives.back().expressions, (OrderedMap<QString, double>{{"b", 0}}));
     resetTrackerDrivenExpressions(context);
     EXPECT_EQ(rig.drives.size(), 3u) << "nothing left to reset";
-    EXPECT_EQ(rig.forgotten, 2);
+    EXPECT_EQ(rig.forgotten, 1);
 }
 
 }  // namespace

@@ -4,9 +4,23 @@
 
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
+#include "app/engine/context/looked_at.h"
 #include "app/tracker/drive/tracker_drive_settings.h"
 
 namespace quillo {
+
+namespace {
+
+void restExpressions(EditorContext& session) {
+    LiveDriveRequest neutral;
+    OrderedSet<QString>& driven = session.part<TrackerDriveSettings>().drivenExpressions;
+    for (const QString& name : driven) neutral.expressions.set(name, 0);
+    driven.clear();
+    if (!neutral.expressions.empty()) session.liveRig.forwardLiveDrive(neutral);
+    session.liveRig.forgetTrackedFace();
+}
+
+}  // namespace
 
 LiveDriveParts trackedParts(EditorContext& session) {
     const auto& settings = session.part<TrackerDriveSettings>();
@@ -36,26 +50,23 @@ void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveD
     const bool moves =
         forwarded.headDirection || forwarded.gaze || forwarded.kernelWeights || !forwarded.expressions.empty();
     if (moves) session.liveRig.forwardLiveDrive(forwarded);
-    takers.driven.head |= forwarded.headDirection || forwarded.gaze;
-    takers.driven.expressions |= forwarded.kernelWeights || !forwarded.expressions.empty();
+    takers.isHeadDriven |= forwarded.headDirection || forwarded.gaze;
+    if (!forwarded.kernelWeights && forwarded.expressions.empty()) return;
+    session.part<LookedAt>().begin(&takers, {.show = [&session] { session.part<TrackerRelease>().resume(); },
+                                             .giveBack = [&session] { restExpressions(session); },
+                                             .isDriven = true});
 }
 
 void endLiveDrive(EditorContext& session, LiveDriveParts parts) {
     auto& takers = session.part<LiveDriveTakers>();
-    if (parts.expressions && takers.driven.expressions) resetTrackerDrivenExpressions(session);
-    if (!parts.head || !std::exchange(takers.driven.head, false)) return;
+    if (parts.expressions) session.part<LookedAt>().end(&takers);
+    if (!parts.head || !std::exchange(takers.isHeadDriven, false)) return;
     session.liveRig.forwardLiveDrive({.headDirection = QPointF(), .gaze = QPointF()});
     if (takers.headLooksAhead) takers.headLooksAhead();
 }
 
 void resetTrackerDrivenExpressions(EditorContext& session) {
-    LiveDriveRequest neutral;
-    OrderedSet<QString>& driven = session.part<TrackerDriveSettings>().drivenExpressions;
-    for (const QString& name : driven) neutral.expressions.set(name, 0);
-    driven.clear();
-    if (!neutral.expressions.empty()) session.liveRig.forwardLiveDrive(neutral);
-    session.liveRig.forgetTrackedFace();
-    session.part<LiveDriveTakers>().driven.expressions = false;
+    session.part<LookedAt>().end(&session.part<LiveDriveTakers>());
 }
 
 }  // namespace quillo

@@ -29,8 +29,7 @@ struct LiveDriveTakers {
     /// The head was let go of and looks ahead.
     std::function<void()> headLooksAhead{};
 
-    /// What was driven and not let go of since.
-    LiveDriveParts driven{.head = false, .expressions = false};
+    bool isHeadDriven = false;  // and was not let go of since
 };
 
 /// Lets the tracker go of the session's expressions, for who wants to show them as the artist has them:

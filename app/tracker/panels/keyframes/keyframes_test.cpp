@@ -2,6 +2,7 @@
 
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editing_session_testing.h"
+#include "app/engine/context/looked_at.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/panels/keyframes/mocap_keyframe_list.h"
@@ -16,6 +17,7 @@ namespace {
 TEST(MocapKeyframeList, ShowsFacesAndPoses) {
     useBuiltAssets();
     TestEditingSession session;
+    for (const int layer : {1, 2}) session.add(std::make_unique<ImageLayer>(LayerFields{.id = layer}, true));
     auto& cages = session.document.part<MeshStore>();
     cages.putCage(Cage("cage", 1, {{0, 0}, {9, 0}}, {{0, 1}}, {}, {}, {{0, 0}, {0, 0}}));
     cages.putCage(Cage("other", 2, {{0, 0}, {9, 0}}, {{0, 1}}, {}, {}, {{0, 0}, {0, 0}}));
@@ -35,22 +37,15 @@ TEST(MocapKeyframeList, ShowsFacesAndPoses) {
     EXPECT_EQ(session.context.part<MocapController>().currentFrame()->time, 'b');
     EXPECT_EQ(cages.firstCageOfLayer(1)->controlDeltas(), (std::vector<QPointF>{{1, 2}, {3, 4}}));
     EXPECT_TRUE(cages.firstCageOfLayer(2)->isAtRest()) << "its cage has other points now";
-    shown.press("Face b");
-    EXPECT_EQ(session.commands.undoList().size(), 1u) << "the rig stands in that pose already";
-
-    auto& face = session.context.part<ShownMocapKeyframe>();
-    const auto points = [&] { return cages.firstCageOfLayer(1)->controlDeltas(); };
-    const std::vector<QPointF> rest(2);
-    face.end();
-    EXPECT_EQ(points(), rest);
-    session.commands.undo();
-    EXPECT_NE(points(), rest) << "a step as any other";
-    session.commands.undo();
-    EXPECT_EQ(points(), rest);
-    shown.press("Face b");
-    session.commands.undo();
-    face.end();
-    EXPECT_EQ(points(), rest) << "it was taken back already";
+    EXPECT_TRUE(session.commands.undoList().empty()) << "it is only looked at";
+    {
+        const auto saving = session.context.part<LookedAt>().putAside();
+        EXPECT_TRUE(cages.firstCageOfLayer(1)->isAtRest());
+    }
+    EXPECT_FALSE(cages.firstCageOfLayer(1)->isAtRest());
+    session.workspace.enterWorkspace(AppMode::stage);
+    EXPECT_TRUE(cages.firstCageOfLayer(1)->isAtRest());
+    EXPECT_TRUE(session.context.part<ShownMocapKeyframe>().id.value().isEmpty());
 
     shown.press("Grins");
     EXPECT_FALSE(shown.says("Face b"));

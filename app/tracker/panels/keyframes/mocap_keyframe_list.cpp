@@ -7,12 +7,10 @@
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/tracker_messages.h"
-#include "app/rig/expressions/driven_expressions.h"
 #include "app/rig/expressions/mocap_keyframes.h"
 #include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/panels/keyframes/shown_mocap_keyframe.h"
-#include "app/tracker/playback/mocap_controller.h"
 #include "app/ui/kit/badges.h"
 #include "app/ui/kit/busy.h"
 #include "app/ui/kit/menu.h"
@@ -109,10 +107,7 @@ void MocapKeyframeList::show(const QString& id) {
                  return shown_.id.value() == id && std::ranges::find(rows_, id, &Row::keyframe) != rows_.end();
              },
          .remove = [&session = session_, id] { deleteMocapKeyframe(session, id); }},
-        [&] { shown_.id.set(id); });
-    session_.part<MocapController>().setManualFrame(keyframe->tracking.frame);
-    if (keyframe->cagePose) session_.part<DrivenExpressions>().release();
-    shown_.setPose(keyframe->cagePose ? keyframe->cagePose->layerCageDeltas : CageShifts());
+        [&] { shown_.show(*keyframe); });
 }
 
 void MocapKeyframeList::showMenu(QPoint at, const QString& row, std::function<void()> remove) {

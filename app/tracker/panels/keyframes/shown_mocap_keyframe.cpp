@@ -1,59 +1,32 @@
 #include "app/tracker/panels/keyframes/shown_mocap_keyframe.h"
 
-#include <algorithm>
-#include <utility>
-
-#include "app/document/commands/command_stack.h"
+#include "app/animation/clips/shown_moment.h"
 #include "app/engine/context/editor_context.h"
-#include "app/rig/relax/layer_shapes.h"
+#include "app/rig/expressions/driven_expressions.h"
+#include "app/tracker/model/tracked_keyframe.h"
+#include "app/tracker/playback/mocap_controller.h"
 
 namespace quillo {
 
-/// Not after an undo.
-bool ShownMocapKeyframe::isPosed() const {
-    return step_ && std::ranges::any_of(session_.commands.undoList(), [this](const auto& step) { return step.get() == step_; });
-}
+ShownMocapKeyframe::ShownMocapKeyframe(EditorContext& session)
+    : session_(session),
+      moment_(session.part<ShownMoment>()),
+      ended_(moment_.ended.listen([this] { id.set({}); })) {}
 
-void ShownMocapKeyframe::setPose(const CageShifts& pose) {
-    DocumentState& document = session_.document;
-    session_.commands.commitOpenEdits();
-    CageShifts before;
-    if (isPosed()) {
-        for (const auto& [layer, posed] : pose_) {
-            auto shape = ownShapeOf(document, layer);
-            if (!shape || shape->size() != posed.size()) continue;
-            before.set(layer, *shape);
-            const std::vector<QPointF>& authored = *authored_.get(layer);
-            for (std::size_t i = 0; i < shape->size(); ++i) (*shape)[i] += authored[i] - posed[i];
-            setOwnShape(document, layer, std::move(*shape));
-        }
-    }
-    pose_.clear();
-    authored_.clear();
-    for (const auto& [layer, deltas] : pose) {
-        auto shape = ownShapeOf(document, layer);
-        if (!shape || shape->size() != deltas.size()) continue;
-        if (!before.get(layer)) before.set(layer, *shape);
-        pose_.set(layer, deltas);
-        authored_.set(layer, std::move(*shape));
-        setOwnShape(document, layer, deltas);
-    }
-    const auto& steps = session_.commands.undoList();
-    const DocumentCommand* const last = steps.empty() ? nullptr : steps.back().get();
-    recordCageDeltasEdit(document, session_.commands, before);
-    if (!steps.empty() && steps.back().get() != last) step_ = steps.back().get();
-}
-
-void ShownMocapKeyframe::end() {
-    if (isPosed()) setPose({});
-    reset();
-}
-
-void ShownMocapKeyframe::reset() {
-    step_ = nullptr;
-    pose_.clear();
-    authored_.clear();
-    id.set({});
+void ShownMocapKeyframe::show(const TrackedKeyframe& keyframe) {
+    session_.part<MocapController>().setManualFrame(keyframe.tracking.frame);
+    if (keyframe.cagePose) session_.part<DrivenExpressions>().release();
+    const CageShifts shapes = keyframe.cagePose ? keyframe.cagePose->layerCageDeltas : CageShifts();
+    OrderedSet<int> layers;
+    for (const auto& [layer, shape] : shapes) layers.insert(layer);
+    moment_.show(layers, [&](int layer, LayerMoment& moment) {
+        const std::vector<QPointF>& shape = *shapes.get(layer);
+        if (shape.size() != moment.shape.size()) return;  // its cage has other points now
+        moment.shape = shape;
+        moment.isShaped = true;
+        moment.departure = {};
+    });
+    id.set(keyframe.id);
 }
 
 }  // namespace quillo

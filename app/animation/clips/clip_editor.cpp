@@ -12,6 +12,7 @@
 #include "app/rig/expressions/expression_controller.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/relax/keyed_shapes.h"
 
 namespace quillo {
 
@@ -97,12 +98,14 @@ void ClipEditor::recaptureKey(const QString& clipId, const QString& keyId) {
 /// The key takes the rig's present state, and what it has taken stays in no other place.
 void ClipEditor::record(const QString& clipId, const std::function<ClipKey&(AnimationClip&)>& keyOf) {
     OrderedSet<int> taken;
-    auto edit = edits_.snapshotListEdit([&] {
-        return clips_.update(clipId, [&](AnimationClip& edited) {
-            ClipKey& key = keyOf(edited);
-            captureKeyState(session_.document, key, edited);
-            taken = key.touchedLayers();
-            edited.sortKeys();
+    auto edit = keyRig(session_, [&] {
+        return edits_.snapshotListEdit([&] {
+            return clips_.update(clipId, [&](AnimationClip& edited) {
+                ClipKey& key = keyOf(edited);
+                captureKeyState(session_.document, key, edited);
+                taken = key.touchedLayers();
+                edited.sortKeys();
+            });
         });
     });
     if (!edit) return;

@@ -13,6 +13,7 @@
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/relax/keyed_shapes.h"
 #include "app/tracker/library/mocap_library.h"
 
 namespace quillo {
@@ -97,12 +98,14 @@ QString ExpressionController::takeRig(const std::optional<QString>& id) {
 }
 
 QString ExpressionController::createNamed(std::optional<QString> name) {
-    runUndoableListEdit([&] {
-        selected_ = takeRig();
-        if (name)
-            document_.part<ExpressionList>().update(*selected_, [&](ExpressionKeyframe& made) { made.name = *name; });
-        return true;
-    });
+    session_.commands.push(keyRig(session_, [&] {
+        return snapshotListEdit([&] {
+            selected_ = takeRig();
+            if (name)
+                document_.part<ExpressionList>().update(*selected_, [&](ExpressionKeyframe& made) { made.name = *name; });
+            return true;
+        });
+    }));
     notifyListeners();
     return *selected_;
 }

@@ -218,7 +218,11 @@ Task<bool> MeshLayerBuilder::createUnifiedImage(std::vector<int> members, CageSh
 Task<std::optional<MeshLayerBuilder::VerifiedMesh>> MeshLayerBuilder::buildVerifiedMesh(std::vector<int> members) {
     constexpr int kAttempts = 4;
     DocumentState& document = context_.document;
-    const std::vector<QPainterPath> outlines = layerOutlines(document, members);
+    std::vector<QPainterPath> outlines = layerOutlines(document, members);
+    // A layer without a mesh of its own hangs on corners that stand off from its drawing.
+    for (const int member : members)
+        if (const auto& boundary = document.layers.layerNodeById(member)->boundaryIndices; !boundary || boundary->empty())
+            outlines.push_back(cornersOf(member));
     const QRectF bounds = boundsOf(outlines);
     const double area = bounds.width() * bounds.height();
     MeshSpacing spacing = adaptiveMeshDefaults(area).standard;
@@ -254,6 +258,15 @@ Task<std::optional<MeshLayerBuilder::VerifiedMesh>> MeshLayerBuilder::buildVerif
                 .arg(kAttempts)
                 .arg(spacing.padding, 0, 'f', 1));
     co_return verified;
+}
+
+QPainterPath MeshLayerBuilder::cornersOf(int layer) const {
+    QPolygonF corners;
+    const std::vector<float> vertices = verticesFrom({}, {layer});
+    for (std::size_t i = 0; i + 1 < vertices.size(); i += 2) corners << QPointF(vertices[i], vertices[i + 1]);
+    QPainterPath path;
+    path.addRect(corners.boundingRect());
+    return path;
 }
 
 /// The vertices of the layers' meshes as they were drawn, counted from a point of the document.

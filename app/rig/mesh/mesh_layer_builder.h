@@ -36,6 +36,7 @@ public:
     Task<std::optional<VerifiedMesh>> buildVerifiedMesh(std::vector<int> members);
 
 private:
+    QPainterPath cornersOf(int layer) const;
     std::vector<float> verticesFrom(QPoint topLeft, const std::vector<int>& layers) const;
     bool canBuild(const char* what, const std::vector<int>& layers) const;
     bool areStillThere(const std::vector<int>& layers) const;

@@ -74,13 +74,14 @@ TEST(MeshLayerBuilder, MakesAPoseLayerThatItsLayersFollow) {
 
 TEST(MeshLayerBuilder, MakesAUnifiedImageAroundAllVerticesOfItsMembers) {
     DiscSession session;
+    session.addDisc(3, 60, {60, 120});  // without a mesh of its own
     const CageShape cage{
         .points = {{100, 100}, {150, 100}, {120, 140}}, .edges = {{0, 1}, {1, 2}, {2, 0}}, .breakpoints = {1}};
-    ASSERT_TRUE(QCoro::waitFor(session.builder.createUnifiedImage({1, 2}, cage)));
+    ASSERT_TRUE(QCoro::waitFor(session.builder.createUnifiedImage({1, 2, 3}, cage)));
     const auto* unified = layerAs<UnifiedImageLayer>(&session.newest());
     ASSERT_TRUE(unified);
     const int id = unified->id;
-    EXPECT_THAT(unified->memberLayerIds, ElementsAre(1, 2));
+    EXPECT_THAT(unified->memberLayerIds, ElementsAre(1, 2, 3));
     EXPECT_EQ(unified->name, "Unified layer 1");
     const Cage* own = session.document.part<MeshStore>().firstCageOfLayer(id);
     ASSERT_TRUE(own);
@@ -88,7 +89,7 @@ TEST(MeshLayerBuilder, MakesAUnifiedImageAroundAllVerticesOfItsMembers) {
     EXPECT_EQ(unified->toDocument(own->controlPoints()[2]), QPointF(120, 140));
 
     const auto mesh = session.document.meshes.of(id);
-    for (const int member : {1, 2}) {
+    for (const int member : {1, 2, 3}) {
         std::vector<float> points;
         const auto vertices = session.document.meshes.of(member)->vertices();
         for (std::size_t i = 0; i < vertices.size(); i += 2) {

@@ -1,7 +1,6 @@
 #include "app/rig/poses/pose_eye_controller.h"
 
 #include <cmath>
-#include <limits>
 #include <numbers>
 
 #include <QScopedValueRollback>
@@ -18,11 +17,11 @@
 #include "app/rig/model/live/eye_queries.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/poses/mirror_cage_deltas.h"
+#include "app/rig/relax/keyed_shapes.h"
 #include "app/tracker/drive/live_drive.h"
 
 namespace quillo {
@@ -359,37 +358,6 @@ QString PoseEyeController::nextEyeName(int layer) const {
     return poseMessages().eyeNumber(qint64(document_.part<EyeKeyframeStore>().keyframesOf(layer).size()) + 1);
 }
 
-/// The eyes as they are without what the layer rides on: the rig adds that again.
-std::vector<QPointF> PoseEyeController::captureEyes(int layer) {
-    session_.liveRig.pushEditNow();
-    std::vector<QPointF> shape = *shapeOf(document_, layer);
-    auto& registry = document_.part<PoseLayerRegistry>();
-    const std::vector<QPointF>* const departure = registry.residualOf(layer);
-    if (!departure || departure->size() != shape.size()) return shape;
-
-    // What was sculpted on a turned head becomes the layer's own. The head turns and bends that, too, so that it takes a
-    // few steps to find what looks the same.
-    constexpr int kSteps = 10;
-    constexpr double kNearEnough = 0.01;  // pixels
-    const std::vector<QPointF> shown = document_.part<MeshStore>().firstCageOfLayer(layer)->controlDeltas();
-    std::vector<QPointF> missing = *departure;
-    registry.markChanged(layer);
-    double farthest = std::numeric_limits<double>::infinity();
-    for (int step = 0; step < kSteps; ++step) {
-        double away = 0;
-        for (const QPointF offset : missing) away = std::max(away, distance(offset, {}));
-        if (away < kNearEnough || away > 0.9 * farthest) break;
-        farthest = away;
-        for (std::size_t i = 0; i < shape.size(); ++i) shape[i] += missing[i];
-        document_.part<AuthoredOffsets>().set(layer, shape);
-        session_.liveRig.pushEditNow();
-        const auto ridden = session_.liveRig.childComposition(layer, true);
-        if (!ridden || ridden->size() != shape.size()) break;
-        for (std::size_t i = 0; i < shape.size(); ++i) missing[i] = shown[i] - (*ridden)[i];
-    }
-    return shape;
-}
-
 /// Tells how much of the layer's shape, which is that of the keyframe, is the gaze.
 void PoseEyeController::lookAs(int layer, const EyeKeyframe& keyframe) {
     const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(layer);
@@ -404,16 +372,16 @@ bool PoseEyeController::addEyeKeyframe(int layer, QPointF gaze, QPointF head, st
     auto& keyframes = document_.part<EyeKeyframeStore>();
     const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
     if (!cage || hasEyeKeyframeNear(keyframes, layer, head, gaze)) return false;
-    const EyeKeyframe keyframe{.name = name ? std::move(*name) : nextEyeName(layer),
-                               .head = head,
-                               .roll = roll,
-                               .gaze = gaze,
-                               .deltas = captureEyes(layer)};
-    runUndoableListEdit([&] {
-        keyframes.add(layer, keyframe);
-        return true;
-    });
-    lookAs(layer, keyframe);
+    EyeKeyframe keyframe{.name = name ? std::move(*name) : nextEyeName(layer), .head = head, .roll = roll, .gaze = gaze};
+    session_.commands.push(keyShapes(session_, {layer}, [&] {
+        keyframe.deltas = takeDeparture(session_, layer);
+        auto edit = snapshotListEdit([&] {
+            keyframes.add(layer, keyframe);
+            return true;
+        });
+        lookAs(layer, keyframe);
+        return edit;
+    }));
     selectEyeKeyframe(keyframe.id);
     return true;
 }
@@ -426,16 +394,19 @@ bool PoseEyeController::updateEyeKeyframe(int layer, QPointF gaze, QPointF head,
         return other.id != *selectedEyeKeyframe_ && isNear(other, head, gaze);
     });
     if (isCrowded) return false;
-    const std::vector<QPointF> deltas = captureEyes(layer);
-    runUndoableListEdit([&] {
-        return keyframes.update(layer, *selectedEyeKeyframe_, [&](EyeKeyframe& keyframe) {
-            keyframe.head = head;
-            keyframe.roll = roll;
-            keyframe.gaze = gaze;
-            keyframe.deltas = deltas;
+    session_.commands.push(keyShapes(session_, {layer}, [&] {
+        const std::vector<QPointF> deltas = takeDeparture(session_, layer);
+        auto edit = snapshotListEdit([&] {
+            return keyframes.update(layer, *selectedEyeKeyframe_, [&](EyeKeyframe& keyframe) {
+                keyframe.head = head;
+                keyframe.roll = roll;
+                keyframe.gaze = gaze;
+                keyframe.deltas = deltas;
+            });
         });
-    });
-    lookAs(layer, *keyframes.findById(layer, *selectedEyeKeyframe_));
+        lookAs(layer, *keyframes.findById(layer, *selectedEyeKeyframe_));
+        return edit;
+    }));
     return true;
 }
 

@@ -96,7 +96,6 @@ private:
     bool editPoses(int poseLayer, const std::function<bool()>& edit);
     bool setDirection(int poseLayer, PoseDirection direction);
     void capture(int poseLayer, PoseKeyframe& keyframe);
-    std::vector<QPointF> captureEyes(int layer);
     void lookAs(int layer, const EyeKeyframe& keyframe);
     void forgetDepartures(int poseLayer);
     bool appendMirrored(int poseLayer, int index);

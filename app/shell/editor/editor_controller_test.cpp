@@ -5,7 +5,9 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
+#include "app/animation/clips/clip_editor.h"
 #include "app/animation/commands/move_layers_command.h"
+#include "app/animation/model/clips/clip_store.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/project/document_file_state.h"
 #include "app/engine/bindings/engine_values.h"
@@ -17,6 +19,7 @@
 #include "app/rig/commands/layer_removal.h"
 #include "app/rig/commands/pose_binding_commands.h"
 #include "app/rig/expressions/capture_expression.h"
+#include "app/rig/expressions/expression_controller.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/pose_direction_state.h"
@@ -412,6 +415,36 @@ TEST(EditorController, EyesKeepGazeTurnOfTheHeadAndWhatIsSculptedApart) {
     studio.expectEyeAt({8, 0});
     poses.applyEyeKeyframe(studio.eye, studio.document.part<EyeKeyframeStore>().keyframesOf(studio.eye)[0].id);
     studio.expectEyeAt({0, 0});
+}
+
+TEST(EditorController, KeysTakeWhatWasSculptedOnATurnedHead) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    session.document.selection.select(studio.eye);
+    session.part<ClipEditor>().addClip();
+    const std::function<void()> keys[] = {
+        [&] { session.part<ExpressionController>().createNamed(std::nullopt); },
+        [&] { session.part<PoseEyeController>().addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0); },
+        [&] { session.part<ClipEditor>().addKey(session.document.part<ClipStore>().allClips().front()->id); },
+    };
+    for (const auto& key : keys) {
+        studio.move(studio.pose, {0, 6});
+        studio.edit(studio.eye, {8, 0});
+        key();
+        studio.expectEyeAt({8, 6});
+        for (const double x : {8, 0}) {
+            session.commands.undo();
+            studio.expectEyeAt({x, 6});
+        }
+        for (int i = 0; i < 2; ++i) {
+            session.commands.redo();
+            studio.expectEyeAt({8, 6});
+        }
+        studio.move(studio.pose, {});
+        studio.expectEyeAt({8, 0});
+        session.commands.undo();
+        session.commands.undo();
+    }
 }
 
 TEST(EditorController, LiesAtRestWhileItIsSaved) {

@@ -180,6 +180,12 @@ void LiveInputUploader::followGaze(int layer, const EyeQuery& query) {
     document_.part<AuthoredOffsets>().set(layer, std::move(shape));
 }
 
+void LiveInputUploader::followLiveGaze(int layer, const EyeQuery& query) {
+    document_.part<EyeQueries>().setLive(layer, query);
+    sent_[layer].eyes = {query, true};
+    followGaze(layer, query);
+}
+
 // ---- Cages ----
 
 std::vector<QPointF> LiveInputUploader::authoredOffsets(const Cage& cage) const {

@@ -54,6 +54,8 @@ public:
     /// The model poses an eye layer for this. What the document keeps of the layer goes along, so that edits begin at
     /// what is shown.
     void followGaze(int layer, const EyeQuery& query);
+    /// The same for what the model was asked by others.
+    void followLiveGaze(int layer, const EyeQuery& query);
 
 private:
     template <class Value>

@@ -453,7 +453,7 @@ void LiveRig::forwardLiveDrive(const LiveDriveRequest& drive) {
             if (with_.engine.bindings().Live_SetEyeQuery(model_->model(), layer, float(drive.headDirection->x()),
                                                          float(drive.headDirection->y()), float(drive.gaze->x()),
                                                          float(drive.gaze->y())))
-                uploader_.followGaze(layer, {*drive.headDirection, *drive.gaze});
+                uploader_.followLiveGaze(layer, {*drive.headDirection, *drive.gaze});
     wake();
 }
 

@@ -117,6 +117,7 @@ SessionRestorer EditorController::putAtRest() {
     auto edited = editedAtRest_.lock();
     if (!edited) editedAtRest_ = edited = std::make_shared<OrderedSet<int>>();
     auto aside = context_.part<LookedAt>().putAside();
+    showPose();  // a tracker may have turned it since the last frame
     const RestPose before(document_);
     showPose();
     const auto isSameDocument = [this, alive = guard_.watch(), revision = document_.layers.documentRevision()] {

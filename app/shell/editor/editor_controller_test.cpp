@@ -506,4 +506,28 @@ TEST(EditorController, LeavesTheTrackedFaceOutOfFiles) {
     expectNear(studio.eyeDelta(), {0, 0});
 }
 
+TEST(EditorController, LeavesTheTrackedHeadAndGazeOutOfFiles) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    poses.addEyeKeyframe(studio.eye, {0, 0}, {}, std::nullopt, 0);
+    studio.edit(studio.eye, {8, 0});
+    poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
+    const PoseKeyframe turned{.dir = {1, 0}, .deltas = std::vector<QPointF>(4, {0, 6})};
+    studio.document.part<PoseKeyframeStore>().add(studio.pose, turned);
+    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    poses.resetHeadPose();
+    studio.expectEyeAt({0, 0});
+
+    applyLiveDrive(session, {.headDirection = QPointF(1, 0), .gaze = QPointF(1, 0)});
+    for (int i = 0; i < 2; ++i) {  // before and after a frame has shown them
+        {
+            const SessionRestorer atRest = studio.editor.putAtRest();
+            expectNear(studio.eyeDelta(), {0, 0});
+        }
+        studio.show();
+        expectNear(studio.eyeDelta(), {8, 6});
+    }
+}
+
 }  // namespace quillo

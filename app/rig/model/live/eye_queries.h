@@ -33,6 +33,9 @@ public:
         queries_.set(layer, query);
         notifyListeners();
     }
+    /// What the live rig was asked for by others; listeners are not told.
+    void setLive(int layer, EyeQuery query) { queries_.set(layer, query); }
+
     // What became of it; listeners are not told.
     const EyeGaze* gazeOf(int layer) const { return gazes_.get(layer); }
     void setGaze(int layer, EyeGaze gaze) { gazes_.set(layer, std::move(gaze)); }

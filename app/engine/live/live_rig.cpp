@@ -48,7 +48,7 @@ LiveRig::LiveRig(LiveRigSurroundings surroundings)
       endRetired_("LiveRig: old models", kRetirement, [this] { retired_.clear(); }),
       rebuildLater_("LiveRig: rebuild", kRebuildDelay,
                     [this] {
-                        if (std::exchange(rebuildOwed_, false)) spawn(bringUpToDate(), "LiveRig: rebuild");
+                        if (std::exchange(building_.isOwed, false)) spawn(bringUpToDate(), "LiveRig: rebuild");
                     }),
       ticker_(guarded("LiveRig: frame", [this](std::chrono::microseconds elapsed) { tick(elapsed); })) {}
 
@@ -76,7 +76,7 @@ void LiveRig::attach() {
     listen();
     if (with_.budget) with_.budget->add(*this);
     if (model_) {
-        if (with_.bases.revision().value() != basisRevisionAtRelease_) ++forcesAsked_;
+        if (with_.bases.revision().value() != building_.basisRevisionAtRelease) ++building_.forcesAsked;
         uploader_.markDirty();
         wake();
     }
@@ -86,12 +86,12 @@ void LiveRig::attach() {
 void LiveRig::detach() {
     if (attachCount_ == 0 || --attachCount_ > 0) return;
     listeners_.clear();
-    ++generation_;
+    ++building_.generation;
     rebuildLater_.cancel();
-    rebuildOwed_ = false;
+    building_.isOwed = false;
     ticker_.stop();
     if (with_.budget) {
-        basisRevisionAtRelease_ = with_.bases.revision().value();
+        building_.basisRevisionAtRelease = with_.bases.revision().value();
         with_.budget->add(*this);
     } else {
         dropModel();
@@ -138,19 +138,15 @@ void LiveRig::listen() {
 
 void LiveRig::onLayersChange() {
     if (model_) status_.notifyListeners();
-    if (document_.layers.documentRevision() != askedDocument_) forceRebuild();
+    if (document_.layers.documentRevision() != building_.askedDocument) forceRebuild();
 }
 
 void LiveRig::reset() {
-    ++generation_;
+    ++building_.generation;
     dropModel();
     shownCages_.clear();
     physicsReadLayers_.clear();
-    physicsNodes_.clear();
-    rigVertices_.clear();
-    rigVertexLayers_.clear();
-    rigCages_.clear();
-    undrawnMeshes_.clear();
+    mirrored_ = {};
     scheduleRebuild();
 }
 
@@ -172,27 +168,27 @@ void LiveRig::dispose() {
 // ---- Rebuilding ----
 
 void LiveRig::forceRebuild() {
-    ++forcesAsked_;
+    ++building_.forcesAsked;
     scheduleRebuild();
 }
 
 // The first change of a burst is built at once, the rest of it together when the burst is over.
 void LiveRig::scheduleRebuild() {
     if (!isAttached() || disposed_) return;
-    rebuildOwed_ = rebuildLater_.pending();
+    building_.isOwed = rebuildLater_.pending();
     rebuildLater_.request();
-    if (!rebuildOwed_) spawn(bringUpToDate(), "LiveRig: rebuild");
+    if (!building_.isOwed) spawn(bringUpToDate(), "LiveRig: rebuild");
 }
 
 Task<> LiveRig::bringUpToDate() {
     const WeakGuard alive = guard_.watch();
-    const int request = ++requests_;
+    const int request = ++building_.requests;
     const bool isFirst = !model_;
     QElapsedTimer watch;
     watch.start();
     if (isFirst) {
         co_await ensureBases();
-        if (!alive || request != requests_) co_return;
+        if (!alive || request != building_.requests) co_return;
     } else {
         spawn(ensureBases(), "LiveRig: bases");  // each that has to be made asks for another model
     }
@@ -233,15 +229,15 @@ Task<> LiveRig::ensureBases() {
 Task<bool> LiveRig::rebuildModel(bool force) {
     if (!isAttached() || disposed_) co_return false;
     const WeakGuard alive = guard_.watch();
-    const int generation = ++generation_;
-    const int document = askedDocument_ = document_.layers.documentRevision();
-    forcesAsked_ += force;
+    const int generation = ++building_.generation;
+    const int document = building_.askedDocument = document_.layers.documentRevision();
+    building_.forcesAsked += force;
     QString error;
     try {
         const std::optional<RuntimeModelBytes> made = co_await with_.models.buildLive();
         if (!alive || !isCurrent(generation) || !made) co_return false;
-        const int forces = forcesAsked_;
-        if (model_ && forces == forcesDone_ && made->structureHash == builtHash_ && document == builtDocument_) {
+        const int forces = building_.forcesAsked;
+        if (model_ && forces == building_.forcesDone && made->structureHash == building_.hash && document == building_.document) {
             logOnce({});
             co_return true;
         }
@@ -253,9 +249,9 @@ Task<bool> LiveRig::rebuildModel(bool force) {
         auto session =
             std::make_unique<LiveModelSession>(with_.core, std::move(loaded), with_.editor, document_.layers);
         logOnce({});
-        forcesDone_ = forces;
-        builtHash_ = made->structureHash;
-        builtDocument_ = document;
+        building_.forcesDone = forces;
+        building_.hash = made->structureHash;
+        building_.document = document;
         switchModel(std::move(session), made->inputs);
         co_return true;
     } catch (...) {
@@ -294,9 +290,8 @@ void LiveRig::switchModel(std::unique_ptr<LiveModelSession> session, const LiveM
     model_->readsUndrawnLayers = true;
     model_->setCageDeltaLayers(shownCages_);
     model_->afterReadBack = [this] { mirrorLiveState(*model_); };
-    sentParameters_.clear();
-    sentDirections_.clear();
-    rigVertexLayers_.clear();
+    sentToPackages_ = {};
+    mirrored_.vertexLayers.clear();
     uploader_.reset(inputs, old != nullptr);
     seenReadBack_ = model_->readBackVersion();
     isNewModel_ = true;
@@ -352,26 +347,26 @@ void LiveRig::logOnce(const QString& error) {
 // ---- Frames ----
 
 void LiveRig::wake() {
-    quietFrames_ = 0;
+    pace_.quietFrames = 0;
     if (ticker_.running() || !model_ || !isAttached()) return;
-    lastTick_ = {};
+    pace_.lastTick = {};
     ticker_.start();
 }
 
 void LiveRig::restWhenQuiet(bool hasMoved) {
     if (hasMoved || frameRequested_) {
-        quietFrames_ = 0;
-    } else if (++quietFrames_ >= kQuietFrames) {
+        pace_.quietFrames = 0;
+    } else if (++pace_.quietFrames >= kQuietFrames) {
         // A clip may hold still for long and still go on.
-        if (model_->isPlaying()) quietFrames_ = 0;
+        if (model_->isPlaying()) pace_.quietFrames = 0;
         else ticker_.stop();
     }
 }
 
 void LiveRig::tick(std::chrono::microseconds elapsed) {
-    const std::chrono::duration<double> step = elapsed - std::exchange(lastTick_, elapsed);
-    sinceTick_.start();
-    syncedSinceTick_ = false;
+    const std::chrono::duration<double> step = elapsed - std::exchange(pace_.lastTick, elapsed);
+    pace_.sinceTick.start();
+    pace_.isSynced = false;
     frame(std::clamp(step.count(), 0.0, kLongestStep));
 }
 
@@ -380,7 +375,7 @@ void LiveRig::frame(double dt) {
     const bool hasChanged = runUploads(false);
     const bool sync = std::exchange(syncPending_, false) || hasChanged;
     const bool isDriven = driveParameters();
-    const bool isLast = quietFrames_ + 1 >= kQuietFrames;  // before a rest, in which no frame may be under way
+    const bool isLast = pace_.quietFrames + 1 >= kQuietFrames;  // before a rest, in which no frame may be under way
 
     const QScopedValueRollback updating(inUpdate_, true);
     if (sync || isLast) {
@@ -389,7 +384,7 @@ void LiveRig::frame(double dt) {
         model_->beginUpdate(float(dt));
     }
     applyReadBack();
-    const bool nodesMoved = std::exchange(physicsNodesMoved_, false);
+    const bool nodesMoved = std::exchange(mirrored_.physicsNodesMoved, false);
     const bool layersMoved = model_ && !model_->layersReadBack().empty();
     if (nodesMoved && !layersMoved) status_.notifyListeners();  // nodes that carry nothing yet swing too
     restWhenQuiet(sync || isDriven || layersMoved || nodesMoved);
@@ -398,8 +393,8 @@ void LiveRig::frame(double dt) {
 void LiveRig::pushEditNow() {
     if (!model_ || !runUploads(true)) return;
     wake();
-    const bool tickedRecently = ticker_.running() && sinceTick_.isValid() && sinceTick_.elapsed() < kRecentMs;
-    if (tickedRecently && syncedSinceTick_) {
+    const bool tickedRecently = ticker_.running() && pace_.sinceTick.isValid() && pace_.sinceTick.elapsed() < kRecentMs;
+    if (tickedRecently && pace_.isSynced) {
         syncPending_ = true;
     } else {
         updateAndApply();
@@ -408,7 +403,7 @@ void LiveRig::pushEditNow() {
 
 void LiveRig::updateAndApply() {
     syncPending_ = false;
-    syncedSinceTick_ = true;
+    pace_.isSynced = true;
     const QScopedValueRollback updating(inUpdate_, true);
     model_->updateNow(0);
     applyReadBack();
@@ -427,13 +422,13 @@ bool LiveRig::driveParameters() {
     LiveDriveRequest drive;
     for (const KeyPackage& package : document_.part<KeyPackageList>().packages()) {
         const double value = asked.valueOf(package.id);
-        if (const auto [sent, isNew] = sentParameters_.try_emplace(package.id, value); isNew || sent->second != value) {
+        if (const auto [sent, isNew] = sentToPackages_.values.try_emplace(package.id, value); isNew || sent->second != value) {
             sent->second = value;
             drive.parameters.set(package.id, value);
         }
         if (!package.useDirection) continue;
         const QPointF direction = asked.directionOf(package.id);
-        if (const auto [sent, isNew] = sentDirections_.try_emplace(package.id, direction);
+        if (const auto [sent, isNew] = sentToPackages_.directions.try_emplace(package.id, direction);
             isNew || sent->second != direction) {
             sent->second = direction;
             drive.parameterDirections.set(package.id, direction);
@@ -515,7 +510,7 @@ std::span<const float> LiveRig::liveCageDeltas(int layer) {
 
 std::span<const QPointF> LiveRig::livePhysicsNodes(int layer) {
     if (physicsReadLayers_.insert(layer) && model_) mirrorPhysicsNodes(*model_);
-    const std::vector<QPointF>* const nodes = model_ && isAttached() ? physicsNodes_.get(layer) : nullptr;
+    const std::vector<QPointF>* const nodes = model_ && isAttached() ? mirrored_.physicsNodes.get(layer) : nullptr;
     return nodes ? std::span<const QPointF>(*nodes) : std::span<const QPointF>();
 }
 
@@ -542,16 +537,16 @@ void LiveRig::applyVertices(int layer) {
     const auto mesh = document_.meshes.of(layer);
     if (final.empty() || !mesh || mesh->uvs().empty() || mesh->indices().empty()) return;
     // The artist edits the layer as it is before physics.
-    const bool hasPhysics = rigVertexLayers_.contains(layer);
-    const std::span<const float> painted = hasPhysics ? std::span<const float>(rigVertices_[layer]) : final;
+    const bool hasPhysics = mirrored_.vertexLayers.contains(layer);
+    const std::span<const float> painted = hasPhysics ? std::span<const float>(mirrored_.vertices[layer]) : final;
     if (painted.size() != mesh->vertices().size()) return;
     mesh->moveVertices(painted);
     if (LayerNode* node = document_.layers.layerNodeById(layer)) node->setOutlineVertices({final.begin(), final.end()});
 
     if (!hasPhysics) {
-        undrawnMeshes_.erase(layer);
+        mirrored_.undrawnMeshes.erase(layer);
     } else if (!model_->mesh(layer)) {
-        auto& undrawn = undrawnMeshes_[layer];
+        auto& undrawn = mirrored_.undrawnMeshes[layer];
         if (!undrawn) undrawn = std::make_shared<LiveMeshRecord>(mesh->width(), mesh->height());
         undrawn->setVertices({final.begin(), final.end()}, mesh->uvs(), mesh->indices(), true);
     }
@@ -560,9 +555,9 @@ void LiveRig::applyVertices(int layer) {
 void LiveRig::applyRigCages() {
     auto& cages = document_.part<MeshStore>();
     for (const int layer : rigCageLayers()) {
-        const auto found = rigCages_.find(layer);
+        const auto found = mirrored_.cages.find(layer);
         const Cage* const cage = cages.firstCageOfLayer(layer);
-        if (found == rigCages_.end() || !cage || uploader_.isHeld(layer)) continue;
+        if (found == mirrored_.cages.end() || !cage || uploader_.isHeld(layer)) continue;
         if (found->second.size() != cage->controlDeltas().size() || found->second == cage->controlDeltas()) continue;
         const QString id = cage->id();
         cages.followRig(id, found->second);

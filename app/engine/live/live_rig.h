@@ -105,7 +105,7 @@ public:
 
     /// Where physics brings a layer that is not drawn itself; the document's mesh shows it before physics.
     std::shared_ptr<const LiveMeshRecord> undrawnMesh(int layer) const {
-        return undrawnMeshes_.valueOr(layer, nullptr);
+        return mirrored_.undrawnMeshes.valueOr(layer, nullptr);
     }
 
     /// Another document: nothing of the present model is shown any more.
@@ -128,7 +128,7 @@ private:
     Task<> bringUpToDate();
     Task<> ensureBases();
     std::vector<int> layersWithCage() const;
-    bool isCurrent(int generation) const { return generation == generation_ && isAttached() && !disposed_; }
+    bool isCurrent(int generation) const { return generation == building_.generation && isAttached() && !disposed_; }
     void switchModel(std::unique_ptr<LiveModelSession> session, const LiveModelInputs& inputs);
     void playRunningClips();
     void retire(std::unique_ptr<LiveModelSession> session);
@@ -156,6 +156,38 @@ private:
     /// The layers whose cage the rig moves by itself.
     OrderedSet<int> rigCageLayers() const;
 
+    /// Which model there is, and which one is wanted.
+    struct Building {
+        quint64 hash = 0;       // of the model's structure
+        int document = 0;       // LayerModel::documentRevision() that the model shows
+        int askedDocument = 0;  // the same of the last rebuild
+        int generation = 0;     // rises with each rebuild and with the last detach: what was begun before counts no longer
+        int requests = 0;
+        int forcesAsked = 0;  // a rebuild is forced while these differ
+        int forcesDone = 0;
+        bool isOwed = false;
+        int basisRevisionAtRelease = -1;
+    };
+    struct Pace {
+        std::chrono::microseconds lastTick{};
+        QElapsedTimer sinceTick{};
+        int quietFrames = 0;    // one after another
+        bool isSynced = false;  // since the last tick
+    };
+    /// What the last read-back brought beside the layers, by layer.
+    struct Mirrored {
+        OrderedMap<int, std::vector<QPointF>> physicsNodes{};
+        bool physicsNodesMoved = false;                          // in this frame
+        std::unordered_map<int, std::vector<float>> vertices{};  // before physics
+        OrderedSet<int> vertexLayers{};                          // those of the last read-back
+        std::unordered_map<int, std::vector<QPointF>> cages{};
+        OrderedMap<int, std::shared_ptr<LiveMeshRecord>> undrawnMeshes{};
+    };
+    struct SentToPackages {
+        std::unordered_map<QString, double> values{};
+        std::unordered_map<QString, QPointF> directions{};
+    };
+
     const LiveRigSurroundings with_;
     DocumentState& document_;
     LiveInputUploader uploader_;
@@ -170,42 +202,24 @@ private:
     std::unique_ptr<LiveModelSession> model_;
     std::vector<std::unique_ptr<LiveModelSession>> retired_;  // a frame under way may still be painted from them
     Debouncer endRetired_;
-    quint64 builtHash_ = 0;  // of the model's structure
-    int builtDocument_ = 0;  // LayerModel::documentRevision() that the model shows
-    int askedDocument_ = 0;  // the same of the last rebuild
-    int generation_ = 0;     // rises with each rebuild and with the last detach: what was begun before counts no longer
-    int requests_ = 0;
-    int forcesAsked_ = 0;  // a rebuild is forced while these differ
-    int forcesDone_ = 0;
+    Building building_;
     Debouncer rebuildLater_;
-    bool rebuildOwed_ = false;
-    int basisRevisionAtRelease_ = -1;
     QString lastError_;
     std::optional<double> lastReadyMs_;
 
     platform::FrameTicker ticker_;
-    std::chrono::microseconds lastTick_{};
-    QElapsedTimer sinceTick_;
-    int quietFrames_ = 0;       // one after another
+    Pace pace_;
     bool inUpdate_ = false;     // what changes now comes from the model
     bool isNewModel_ = false;   // no layer shows it yet
     bool syncPending_ = false;  // the next frame is not left to the engine's thread
-    bool syncedSinceTick_ = false;
     ValueNotifier<int> frameCounter_;
     int seenReadBack_ = 0;
-
-    std::unordered_map<QString, double> sentParameters_;
-    std::unordered_map<QString, QPointF> sentDirections_;
 
     OrderedSet<int> shownCages_;  // layers that liveCageDeltas() was asked for
     OrderedSet<int> physicsReadLayers_;  // that livePhysicsNodes() was asked for
     std::vector<float> physicsRead_;
-    OrderedMap<int, std::vector<QPointF>> physicsNodes_;
-    bool physicsNodesMoved_ = false;  // in this frame
-    std::unordered_map<int, std::vector<float>> rigVertices_;  // before physics
-    OrderedSet<int> rigVertexLayers_;                          // those of the last read-back
-    std::unordered_map<int, std::vector<QPointF>> rigCages_;
-    OrderedMap<int, std::shared_ptr<LiveMeshRecord>> undrawnMeshes_;
+    Mirrored mirrored_;
+    SentToPackages sentToPackages_;
 
     LifetimeGuard guard_;
     ListenerScope listeners_;  // while attached

@@ -20,7 +20,7 @@ namespace quillo {
 void LiveRig::mirrorLiveState(LiveModelSession& session) {
     mirrorCosts(session);
     mirrorPhysicsNodes(session);
-    rigVertexLayers_.clear();
+    mirrored_.vertexLayers.clear();
     if (!isAttached() || disposed_) return;
     mirrorRigCages(session);
     mirrorRigVertices(session);
@@ -43,16 +43,16 @@ void LiveRig::mirrorPhysicsNodes(LiveModelSession& session) {
     for (const int layer : physicsReadLayers_) {
         const int count = read(session.model(), layer, nullptr, 0);
         if (count <= 0) {
-            physicsNodes_.erase(layer);
+            mirrored_.physicsNodes.erase(layer);
             continue;
         }
         physicsRead_.resize(2 * std::size_t(count));
         read(session.model(), layer, physicsRead_.data(), count);
-        std::vector<QPointF>& nodes = physicsNodes_[layer];
+        std::vector<QPointF>& nodes = mirrored_.physicsNodes[layer];
         nodes.resize(std::size_t(count));
         for (std::size_t i = 0; i < nodes.size(); ++i) {
             const QPointF place(physicsRead_[2 * i], physicsRead_[2 * i + 1]);
-            physicsNodesMoved_ |= std::exchange(nodes[i], place) != place;
+            mirrored_.physicsNodesMoved |= std::exchange(nodes[i], place) != place;
         }
     }
 }
@@ -70,7 +70,7 @@ OrderedSet<int> LiveRig::rigCageLayers() const {
 
 void LiveRig::mirrorRigCages(LiveModelSession& session) {
     const OrderedSet<int> layers = rigCageLayers();
-    std::erase_if(rigCages_, [&](const auto& entry) { return !layers.contains(entry.first); });
+    std::erase_if(mirrored_.cages, [&](const auto& entry) { return !layers.contains(entry.first); });
     std::vector<float> deltas;
     for (const int layer : layers) {
         const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
@@ -80,11 +80,11 @@ void LiveRig::mirrorRigCages(LiveModelSession& session) {
         // A layer that was let go is carried on until another model is there.
         const bool isCarried = engine.Live_ChildComposition(session.model(), layer, 0, deltas.data(), cage->pointCount());
         if (isCarried && !document_.part<PoseBindings>().isBound(layer)) {
-            rigCages_.erase(layer);
+            mirrored_.cages.erase(layer);
         } else if (engine.Live_RigCage(session.model(), layer, deltas.data(), cage->pointCount())) {
-            rigCages_[layer] = pointsOf(deltas);
+            mirrored_.cages[layer] = pointsOf(deltas);
         } else {
-            rigCages_.erase(layer);
+            mirrored_.cages.erase(layer);
         }
     }
 }
@@ -93,8 +93,8 @@ void LiveRig::mirrorRigVertices(LiveModelSession& session) {
     for (const int layer : session.layersReadBack()) {
         const auto vertices = enginePoints(with_.engine.bindings().Live_RigVertices, session.model(), layer);
         if (vertices.empty()) continue;
-        rigVertices_[layer].assign(vertices.begin(), vertices.end());
-        rigVertexLayers_.insert(layer);
+        mirrored_.vertices[layer].assign(vertices.begin(), vertices.end());
+        mirrored_.vertexLayers.insert(layer);
     }
 }
 

@@ -82,9 +82,11 @@ View LeftDock::build() {
         with_.orchestrator.updateLayout([=](WorkspaceLayout& layout) { layout.leftCollapsed = collapsed; });
     };
     if (!isOpen(with_)) {
-        const bool isPopped = with_.windows.isShown(pop_out::kLayers);
-        return view<KVerticalTab>({.title = leftDockLabel(dock),
-                                   .onTap = isPopped ? Callback<void()>() : [=] { setCollapsed(false); }});
+        const auto open = [=, this] {
+            if (with_.windows.isShown(pop_out::kLayers)) with_.windows.hidePanel(pop_out::kLayers);
+            else setCollapsed(false);
+        };
+        return view<KVerticalTab>({.title = leftDockLabel(dock), .onTap = open});
     }
     Views actions;
     if (dock != ModeLeftDock::cloud) actions.add(popOutButton(pop_out::kLayers, kLayersWindow));
@@ -165,9 +167,11 @@ View RightDock::build() {
     if (!entry) return {};
     const QString title = rightPanelLabel(entry->kind);
     if (!isOpen()) {
-        const bool isPopped = with_.windows.isShown(pop_out::kRight);
-        return view<KVerticalTab>(
-            {.title = title, .onTap = isPopped ? Callback<void()>() : [this] { setOpen(true); }});
+        const auto open = [this] {
+            if (with_.windows.isShown(pop_out::kRight)) with_.windows.hidePanel(pop_out::kRight);
+            else setOpen(true);
+        };
+        return view<KVerticalTab>({.title = title, .onTap = open});
     }
     return column({view<KPanelHeader>({.title = title,
                                        .actions = {popOutButton(pop_out::kRight, kRightWindow),
@@ -256,7 +260,9 @@ View ControlDock::build() {
     }
     if (isAway(with_)) {
         const QString message = editorMessages().thisPanelHasAWindowOfItsOwn();
-        return column({view<KEmptyState>({.icon = "app-window", .message = message}).minHeight(0).expand()});
+        return column({view<KEmptyState>({.icon = "app-window", .message = message}).minHeight(0).expand(),
+                       view<KActionStrip>({.actions = {{.label = editorMessages().dockBack(),
+                                                        .onTap = [this] { with_.windows.hidePanel(pop_out::kControl); }}}})});
     }
     if (isFolded) {
         const auto open = [this] {

@@ -141,7 +141,9 @@ View CageSection::pointRows() {
                                                    .step = 1,
                                                    .format = {.decimals = 0},
                                                    .onChanged = [this](double count) { tool_.setFillCount(count); }});
-                   })});
+                   }),
+                   when(!tool_.isBuilding() && tool_.cage() && selected == 0,
+                        [&] { return hintRow(this, say.dragPointsToShapeTheLayer()); })});
 }
 
 View CageSection::mirrorRows() {

@@ -33,7 +33,7 @@ View JointSection::build() {
     const LayerNode* const node = layer ? session_.document.layers.layerNodeById(*layer) : nullptr;
     const bool hasLayer = node && node->kind() != LayerKind::group;
     const bool lacksCage = hasLayer && phase == RotationToolPhase::binding && !cages.firstCageOfLayer(*layer);
-    const QString hint = lacksCage ? canvasMessages().selectALayerWithACageFirst() : hintForSelectedLayer(session_);
+    const QString hint = !node || lacksCage ? canvasMessages().selectALayerWithACageFirst() : hintForSelectedLayer(session_);
     return view<KToolCard>(
         {.title = canvasMessages().rotation(),
          .key = "rotation",

@@ -5,6 +5,7 @@
 #include "app/document/model/document_state.h"
 #include "app/document/panels/layers/layer_chips.h"
 #include "app/engine/context/editor_context.h"
+#include "app/l10n/canvas_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
 #include "app/ui/kit/number_slider.h"
@@ -85,6 +86,14 @@ View LayerFactsPanel::build() {
                      {value(commonMessages().widthHeightPx(area.width(), area.height()))}),
             labelled(theme, commonMessages().position(), label, {value(commonMessages().xY(area.x(), area.y()))}),
             looks(label),
+            when(layer->kind() == LayerKind::pose,  // it lies over all that it turns
+                 [&] {
+                     return row({.padding = {theme.spacing.sm, theme.spacing.xs}},
+                                {view<KText>({.text = canvasMessages().rightClickPicksTheLayerBelow(),
+                                              .style = &TextStyleSet::smallMuted,
+                                              .maxLines = 0})
+                                     .expand()});
+                 }),
         });
 }
 

@@ -138,6 +138,7 @@ View ExpressionPanel::trainingSection() {
 View ExpressionPanel::expressionSection() {
     const PoseMessages say = poseMessages();
     const auto& list = document_.part<ExpressionList>().expressions();
+    const double side = appThemeTokensOf(this).spacing.sm;
     constexpr double kBadges = 60;  // as wide as they are, so that names keep their room
     return toolSection({
         .title = say.expression(),
@@ -148,11 +149,18 @@ View ExpressionPanel::expressionSection() {
                                    .rowHeight = appThemeTokensOf(this).sizes.row,
                                    .row = [this](int index) { return expressionRow(index); }})
                        .expand(),
-        .footer = view<KTextFieldRow>({.value = expressions_.nextFreeName(),
-                                       .hint = say.keyframeName(),
-                                       .button = commonMessages().add(),
-                                       .buttonTooltip = say.saveTheEditorsCurrentStateAsA(),
-                                       .onSubmit = [this](const QString& name) { expressions_.createNamed(name); }}),
+        .footer = column({when(list.size() < 2,  // only the face at rest
+                               [&] {
+                                   return column({.padding = {side, side}},
+                                                 {view<KText>({.text = say.shapeTheFaceThenAdd(),
+                                                               .style = &TextStyleSet::smallMuted,
+                                                               .maxLines = 0})});
+                               }),
+                          view<KTextFieldRow>({.value = expressions_.nextFreeName(),
+                                               .hint = say.keyframeName(),
+                                               .button = commonMessages().add(),
+                                               .buttonTooltip = say.saveTheEditorsCurrentStateAsA(),
+                                               .onSubmit = [this](const QString& name) { expressions_.createNamed(name); }})}),
         .padded = false,
     });
 }

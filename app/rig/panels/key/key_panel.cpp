@@ -214,7 +214,7 @@ View KeyPanel::footer(const KeyPackage* package) {
                                           .enabled = package != nullptr,
                                           .onTap = [this, id] { input_.removePackage(id); }},
                                          {.label = say.addKeyPackage(),
-                                          .tooltip = say.keepThisPackageAndStartANew(),
+                                          .tooltip = hasContent ? say.keepThisPackageAndStartANew() : say.giveThisPackageAKeyOrAPose(),
                                           .enabled = hasContent,
                                           .onTap = [this] { input_.addPackage(); }}}})});
 }
@@ -258,7 +258,8 @@ View KeyPanel::slotRow(const KeyPackage& package, DirectionSlot slot) {
     const bool isUsed = slot == DirectionSlot::centre || package.useDirection;
     const bool isBound = package.sampleForSlot(slotPoint(slot)) != nullptr;
     const ExpressionKeyframe* const chosen = chosenExpression();
-    const QString tooltip = chosen    ? say.bindTheExpressionNameAsThePose(chosen->name, name)
+    const QString tooltip = !isUsed   ? say.turnOnDirectionsFirst()
+                            : chosen  ? say.bindTheExpressionNameAsThePose(chosen->name, name)
                             : isBound ? say.updateThePosePoseFromTheEditor(name)
                                       : say.saveTheEditorStateAsAnExpression(name);
     const auto assign = [this, id = package.id, slot] {

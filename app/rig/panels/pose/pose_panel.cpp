@@ -223,6 +223,7 @@ View PosePanel::headSection(int layer) {
             .hint = say.theHeadPadPosesThePoseLayer(),
             .drives = drivesPose_,
             .hasSelected = hasSelected,
+            .whyNoneSelected = hasCage ? say.selectAKeyframeFirst() : canvasMessages().noCageOnThisLayer(),
             .updateTooltip = say.reCaptureTheCurrentPoseIntoThe(),
             .mirrorTooltip = say.mirrorTheActiveKeyframeIntoANew(),
             .onUpdate = [this, layer] { poses_.updatePoseKeyframe(layer, head(), roll()); },
@@ -272,6 +273,7 @@ View PosePanel::gazeSection() {
             .hint = say.thePadsPoseTheEyeLayers(),
             .drives = drivesEyes_,
             .hasSelected = layer && selected && keyframes.findById(*layer, *selected),
+            .whyNoneSelected = layer ? say.selectAKeyframeFirst() : say.selectACagedNonPoseLayerTo(),
             .updateTooltip = say.reCaptureThisLayersCageStateInto(),
             .mirrorTooltip = say.mirrorTheActiveEyeKeyframeLeftRight(),
             .onUpdate =
@@ -281,9 +283,10 @@ View PosePanel::gazeSection() {
             .onMirror = [this] { mirrorGaze(); },
             .nextName = layer ? poses_.nextEyeName(*layer) : QString(),
             .canAdd = isFree,
-            .addTooltip = !layer   ? say.selectACagedNonPoseLayerTo()
-                          : isFree ? say.saveThisLayersCurrentCageStateAt()
-                                   : say.aKeyframeAlreadyExistsAtThisHead(),
+            .addTooltip = !layer                                  ? say.selectACagedNonPoseLayerTo()
+                          : keyframes.keyframesOf(*layer).empty() ? say.saveTheEyesLookingAheadFirst()
+                          : isFree                                ? say.saveThisLayersCurrentCageStateAt()
+                                                                  : say.aKeyframeAlreadyExistsAtThisHead(),
             .onAdd =
                 [this](const QString& name) {
                     if (const auto eyes = poses_.currentEyeLayer())
@@ -307,11 +310,11 @@ View PosePanel::keyframeTools(KeyframeTools tools) {
              view<KText>({.text = tools.hint, .style = &TextStyleSet::smallMuted}).expand()})
             .height(theme.sizes.row),
         view<KActionStrip>({.actions = {{.label = settingsMessages().update(),
-                                         .tooltip = std::move(tools.updateTooltip),
+                                         .tooltip = tools.hasSelected ? std::move(tools.updateTooltip) : tools.whyNoneSelected,
                                          .enabled = tools.hasSelected,
                                          .onTap = std::move(tools.onUpdate)},
                                         {.label = canvasMessages().mirror(),
-                                         .tooltip = std::move(tools.mirrorTooltip),
+                                         .tooltip = tools.hasSelected ? std::move(tools.mirrorTooltip) : tools.whyNoneSelected,
                                          .enabled = tools.hasSelected,
                                          .onTap = std::move(tools.onMirror)}}}),
         view<KTextFieldRow>({.value = std::move(tools.nextName),

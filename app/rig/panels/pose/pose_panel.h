@@ -30,6 +30,7 @@ private:
         QString hint;
         bool& drives;
         bool hasSelected;
+        QString whyNoneSelected;
         QString updateTooltip;
         QString mirrorTooltip;
         Callback<void()> onUpdate;

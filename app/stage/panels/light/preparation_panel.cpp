@@ -64,9 +64,8 @@ View LightPreparationPanel::build() {
                    qualities(), space(theme.spacing.sm), actions(), spring(), when(!text.isEmpty(), [&] {
                        return row({.padding = theme.spacing.sm}, {view<KText>({.text = text,
                                                                                .style = &TextStyleSet::smallMuted,
-                                                                               .maxLines = 3})
-                                                                      .expand()
-                                                                      .tooltip(text)});
+                                                                               .maxLines = 0})
+                                                                      .expand()});
                    })});
 }
 

@@ -58,6 +58,7 @@ View DeviceSection::build() {
         action({.label = trackerMessages().connectPhone(),
                 .onTap = [this] { spawn(connectPhone(this, link_, [this] { return &session_; }), "DeviceSection"); }}),
         action({.label = streams ? trackerMessages().stopStream() : trackerMessages().stream(),
+                .tooltip = isLinked ? QString() : trackerMessages().connectPhone(),
                 .enabled = isLinked && !link_.isStreamRequestPending(),
                 .onTap = [this] { link_.requestStream(!link_.isStreaming()); }}),
         action({.label = isRecording ? trackerMessages().stopRecording() : trackerMessages().record(),

@@ -31,9 +31,9 @@ QString seconds(qint64 milliseconds) {
     return QString::number(double(milliseconds) / 1000, 'f', 1) + motionMessages().secondsUnit();
 }
 
-View action(QString label, Callback<void()> onTap, bool isEnabled = true) {
+View action(QString label, QString tooltip, Callback<void()> onTap, bool isEnabled = true) {
     KActionStrip::Props strip;
-    strip.actions.push_back({.label = std::move(label), .enabled = isEnabled, .onTap = std::move(onTap)});
+    strip.actions.push_back({.label = std::move(label), .tooltip = std::move(tooltip), .enabled = isEnabled, .onTap = std::move(onTap)});
     return view<KActionStrip>(std::move(strip));
 }
 
@@ -84,7 +84,9 @@ MediaFilesSection::MediaFilesSection(EditorContext& session)
 View MediaFilesSection::build() {
     watch(library_);
     watch(session_.document.layers);
-    const bool hasDocument = session_.document.layers.document();
+    const TrackerMessages say = trackerMessages();
+    const bool hasDocument = session_.document.layers.document(), hasMocap = !library_.data().isEmpty();
+    const QString noMocap = motionMessages().noClipsLoadedLoadMocapRecordingsFirst();
     const auto doing = [this](Task<QString> (*action)(EditorContext&)) {
         return [this, action] {
             whenDone(guard_, action(session_), "MediaFilesSection", [this](const QString& told) {
@@ -94,9 +96,9 @@ View MediaFilesSection::build() {
         };
     };
     return column({
-        action(trackerMessages().addMocap(), doing(importMocap), hasDocument),
-        action(trackerMessages().loadMocap(), doing(loadMocapSet), hasDocument),
-        action(trackerMessages().exportMocap(), doing(exportMocapSet), !library_.data().isEmpty()),
+        action(say.addMocap(), say.singleTakesOrSnapshots(), doing(importMocap), hasDocument),
+        action(say.loadMocap(), say.everythingInAnExportedSet(), doing(loadMocapSet), hasDocument),
+        action(say.exportMocap(), hasMocap ? QString() : noMocap, doing(exportMocapSet), hasMocap),
         spring(),
         when(!status_.isEmpty(),
              [&] {

@@ -162,6 +162,14 @@ void PoseEyeController::resetHeadPose() {
     setHeadAndGaze({}, head_.gaze());
 }
 
+/// Only those that follow the rig: others stay as the artist has shaped them.
+void PoseEyeController::turnFollowingEyes(QPointF head) {
+    auto& queries = document_.part<EyeQueries>();
+    for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds())
+        if (const EyeGaze* const gaze = queries.gazeOf(layer); gaze && gaze->isFollowed)
+            queries.set(layer, {head, gaze->query.gaze});
+}
+
 /// The layers that ride on a pose are driven anew.
 void PoseEyeController::forgetDepartures(int poseLayer) {
     for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer))
@@ -184,6 +192,7 @@ KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int inde
         if (cage && int(keyframe.deltas.size()) == cage->pointCount()) {
             document_.part<PoseDirectionState>().set(poseLayer, {keyframe.dir, keyframe.roll});
             cages.setCageDeltas(cage->id(), tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
+            turnFollowingEyes(keyframe.dir);
             forgetDepartures(poseLayer);
             session_.liveRig.pushEditNow();
             status.applied = true;

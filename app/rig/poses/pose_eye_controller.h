@@ -97,6 +97,7 @@ private:
     bool setDirection(int poseLayer, PoseDirection direction);
     void capture(int poseLayer, PoseKeyframe& keyframe);
     void lookAs(int layer, const EyeKeyframe& keyframe);
+    void turnFollowingEyes(QPointF head);
     void forgetDepartures(int poseLayer);
     bool appendMirrored(int poseLayer, int index);
     void selectEyeKeyframe(std::optional<QString> keyframeId);

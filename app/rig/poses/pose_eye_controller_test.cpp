@@ -130,6 +130,20 @@ TEST(PoseEyeController, KeysEyesForHeadAndGaze) {
     EXPECT_FALSE(rig.controller.selectedEyeKeyframe());
 }
 
+TEST(PoseEyeController, TurnsEyesWithAPoseKeyframeUnlessTheArtistHasShapedThem) {
+    HeadRig rig;
+    rig.controller.addPoseKeyframe(kHead, {}, std::nullopt, 0);
+    rig.controller.addEyeKeyframe(kEye, {}, {}, std::nullopt, 0);
+    auto& queries = rig.document.part<EyeQueries>();
+    for (const bool follows : {true, false}) {
+        const EyeQuery turned{{0.5, 0}, {0.2, 0}};
+        queries.set(kEye, turned);
+        queries.setGaze(kEye, {turned, {}, follows});
+        rig.controller.applyPoseKeyframe(kHead, 0);
+        EXPECT_EQ(*queries.find(kEye), (EyeQuery{{follows ? 0 : 0.5, 0}, {0.2, 0}}));
+    }
+}
+
 TEST(PoseEyeController, RelaxesInOneUndoStepUntilSomethingElseIsEdited) {
     HeadRig rig;
     rig.shape(kHead, {10, 0});

@@ -11,6 +11,7 @@
 #include "app/l10n/common_messages.h"
 #include "app/l10n/motion_messages.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/ui/kit/busy.h"
 #include "app/ui/kit/choice_rows.h"
 #include "app/ui/kit/pads.h"
 #include "app/ui/kit/segmented.h"
@@ -36,20 +37,21 @@ bool PhysicsPanel::isNodeMode() const {
 View PhysicsPanel::build() {
     watch(editor_);
     const PhysicsModel* const body = editor_.model();
+    const bool canTune = body && body->nodes.size() >= 2;
+    // The same sections in every state: the cards beside this one keep their places when a body is begun.
     return view<KToolCard>(
         {.title = motionMessages().physics(),
          .key = "physics",
          .sections = {nodeSection(),
-                      when(body && body->nodes.size() >= 2,
-                           [&] {
-                               return toolSection({.title = commonMessages().response(),
-                                                   .width = KToolWidth::flex,
-                                                   .minWidth = kTuneViewWidth,
-                                                   .content = widget<PhysicsTuneView>(
-                                                       [this] { return std::make_unique<PhysicsTuneView>(session_); }),
-                                                   .padded = false});
-                           }),
-                      when(body, [&] { return padSection(); }), when(body, [&] { return settingsSection(); })}});
+                      toolSection({.title = commonMessages().response(),
+                                   .width = KToolWidth::flex,
+                                   .minWidth = kTuneViewWidth,
+                                   .content = canTune ? widget<PhysicsTuneView>(
+                                                            [this] { return std::make_unique<PhysicsTuneView>(session_); })
+                                                      : view<KEmptyState>({.icon = "spline",
+                                                                           .message = motionMessages().placeNodesWithACtrlClick()}),
+                                   .padded = false}),
+                      padSection(), settingsSection()}});
 }
 
 // ---- The node ----
@@ -141,6 +143,7 @@ View PhysicsPanel::padSection() {
                                                     .stripLabel = commonMessages().off(),
                                                     .color = theme.dynamicCard.styleFor("physics").vertical.text,
                                                     .label = say.physicsPad()})
+                                       .enabled(editor_.model() != nullptr)
                                        .expand()});
 }
 
@@ -194,11 +197,12 @@ View PhysicsPanel::settingsSection() {
     return toolSection(
         {.title = say.physicsSettings(),
          .width = KToolWidth::regular,
-         .content = column({alignedSliders(this, std::move(sliders))}),
+         .content = column({alignedSliders(this, std::move(sliders))}).enabled(editor_.model() != nullptr),
          .footer = view<KActionStrip>(
              {.actions = {{.icon = "copy", .tooltip = say.copyThesePhysicsSettings(), .onTap = [this] { copySettings(); }},
                           {.icon = "clipboard",
                            .tooltip = say.pasteCopiedPhysicsSettingsHere(),
+                           .enabled = editor_.model() != nullptr,
                            .onTap = [this] { pasteSettings(); }}}}),
          .rows = true});
 }

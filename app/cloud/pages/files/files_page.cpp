@@ -49,7 +49,9 @@ QString FilesPage::title() const { return hubMessages().yourFiles(); }
 Task<> FilesPage::refresh() {
     const WeakGuard alive = guard_.watch();
     co_await cloud_.refreshLibrary(CloudCall::silent);
-    if (alive && project_ && !versionsError_.isEmpty()) co_await loadVersions(project_->id);
+    if (!alive || !project_ || versionsError_.isEmpty()) co_return;
+    const QString error = co_await loadVersions(project_->id);
+    if (alive && !error.isEmpty()) showError(error);  // which offers another try
 }
 
 void FilesPage::resizeEvent(QResizeEvent* event) {

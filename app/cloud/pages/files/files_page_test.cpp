@@ -92,10 +92,12 @@ TEST_F(FilesPageTest, VersionsThatCouldNotBeLoadedAreNotCalledNone) {
     service.with([](World& world) { addProject(world, "p1", "Rowan", "mira"); });
     ShownPanel shown(mira.page, {1300, 900});
     ASSERT_TRUE(waitUntil([&] { return row("Rowan") && !mira.cloud.isBusy(); }));
-    service.inject({.path = "/projects/p1/snapshots", .status = 503, .body = R"({"detail": "Back in a minute."})"});
+    service.inject({.path = "/projects/p1/snapshots", .times = 2, .status = 503, .body = R"({"detail": "Back in a minute."})"});
     QTest::mouseClick(row("Rowan"), Qt::LeftButton);
     ASSERT_TRUE(waitUntil([&] { return shown.says("Back in a minute."); })) << shown.texts().join("|").toStdString();
     EXPECT_FALSE(shown.says("No versions."));
+    shown.press("Try again");
+    ASSERT_TRUE(waitUntil([&] { return service.calls("/projects/p1/snapshots").size() == 2 && shown.says("Try again"); }));
     shown.press("Try again");
     EXPECT_TRUE(waitUntil([&] { return shown.says("No versions."); })) << shown.texts().join("|").toStdString();
 }

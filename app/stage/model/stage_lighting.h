@@ -33,7 +33,7 @@ struct StageLight {
 struct StageLighting {
     bool enabled = false;
     /// By LightRole.
-    std::array<StageLight, 3> lights{
+    std::array<StageLight, kEnumCount<LightRole>> lights{
         StageLight{.on = true,
                    .x = -0.35,
                    .y = -0.55,

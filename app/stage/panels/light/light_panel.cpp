@@ -10,6 +10,7 @@
 #include "app/settings/database/preferences_store.h"
 #include "app/stage/model/depth/depth_store.h"
 #include "app/stage/panels/light/preparation_panel.h"
+#include "app/stage/service/light_name.h"
 #include "app/ui/kit/binary_toggle.h"
 #include "app/ui/kit/choice_rows.h"
 #include "app/ui/kit/color_picker.h"
@@ -26,15 +27,6 @@ namespace quillo {
 namespace {
 
 constexpr QRgb kLightColors[] = {qRgb(255, 255, 255), qRgb(255, 241, 208), qRgb(220, 232, 255)};
-
-QString nameOf(LightRole role) {
-    switch (role) {
-        case LightRole::key: return stageMessages().key();
-        case LightRole::fill: return stageMessages().fill();
-        case LightRole::rim: return stageMessages().rim();
-    }
-    return {};
-}
 
 NumberFormat decimals(int count) { return {.decimals = count}; }
 
@@ -188,8 +180,8 @@ View LightsPanel::build() {
     for (const LightRole each : enumMembers<LightRole>()) {
         const bool isOn = lightOf(with_.stage.lighting(), each).on;
         roles.push_back({.value = each,
-                         .label = nameOf(each),
-                         .tooltip = isOn ? say.lightLightOn(nameOf(each)) : say.lightLightOff(nameOf(each))});
+                         .label = lightName(each),
+                         .tooltip = isOn ? say.lightLightOn(lightName(each)) : say.lightLightOff(lightName(each))});
     }
     std::vector<KNumberSlider::Props> rows;
     const auto add = [&](QString label, double StageLight::*field, double min, double max, int places = 2) {

@@ -12,6 +12,7 @@
 #include "app/engine/context/layer_view_source.h"
 #include "app/l10n/stage_messages.h"
 #include "app/settings/theme/theme_tokens.h"
+#include "app/stage/service/light_name.h"
 #include "app/ui/kit/text_block.h"
 
 namespace quillo {
@@ -226,8 +227,7 @@ private:
         if (light.pointLight) painter_.drawEllipse(marker, 5, 5);
         hits_.lights.push_back({marker, role});
         const StageMessages say = stageMessages();
-        const QString name = role == LightRole::key ? say.key() : role == LightRole::fill ? say.fill() : say.rim();
-        write(marker - QPointF(0, 14), name, color);
+        write(marker - QPointF(0, 14), lightName(role), color);
         if (isBehind) write(marker + QPointF(0, 14), say.behind(), color);
         if (!isSelected) return;
         if (light.pointLight) drawAxes(place, {.mode = StageDragMode::lightAxis, .light = role});

@@ -21,9 +21,10 @@ QColor withAlpha(QColor color, double alpha) {
 template <class Add>
 void forPlacesInSight(std::span<const QPointF> centres, const QTransform& view, QSize screen, int side, Add add) {
     constexpr std::size_t kFew = 2000;
+    constexpr double kLeastApart = 15;  // pixels: each of them costs time, however small it is
     const double width = screen.width() + 2 * side, height = screen.height() + 2 * side;  // with those cut by the edge
     const bool isThinned = centres.size() > kFew;
-    const double cellsPerPixel = 1 / (1.4 * side);
+    const double cellsPerPixel = 1 / std::max(1.4 * side, kLeastApart);
     const int columns = int(width * cellsPerPixel) + 1;
     std::vector<char> taken(isThinned ? std::size_t(columns) * (std::size_t(height * cellsPerPixel) + 1) : 0);
     // Written out, as tens of thousands pass here with every frame.
@@ -106,7 +107,8 @@ void GizmoPainter::lines(std::span<const QLineF> lines, Line line) {
 
 void GizmoPainter::makeRoom(std::span<const QPointF> centres) {
     constexpr double kSmallest = 3;
-    if (centres.size() > 1) largestHandle_ = std::max(kSmallest, 0.75 * zoom_ * usualDistance(centres));
+    // In whole pixels, as each size has a picture of its own.
+    if (centres.size() > 1) largestHandle_ = std::max(kSmallest, std::round(0.75 * zoom_ * usualDistance(centres)));
 }
 
 QColor GizmoPainter::colorOf(const Handle& handle) const {

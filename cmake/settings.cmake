@@ -16,8 +16,8 @@ set(CMAKE_CXX_FLAGS_RELWITHDEBINFO "-O2 -g1")
 set(CMAKE_C_FLAGS_RELWITHDEBINFO "-O2 -g1")
 
 # The host program and the engine library hold the same engine code; unique symbols would make
-# the dynamic linker merge their statics.
-add_compile_options(-Wall -Wextra -fno-gnu-unique)
+# the dynamic linker merge their statics. A member that a switch forgets ends the build.
+add_compile_options(-Wall -Wextra -Werror=switch -fno-gnu-unique)
 
 # ON: address and undefined behaviour, the latter in folders without Qt only, since it takes long to compile; thread:
 # data races.

@@ -64,11 +64,10 @@ std::vector<QPointF> carried(std::vector<QPointF> present, const std::vector<QPo
 
 /// What was edited since the layer was like `from`, on top of `to`.
 LayerMoment carried(const LayerMoment& present, const LayerMoment& from, const LayerMoment& to) {
-    const auto& [baseBlend, isRelaxed, residual] = present.departure;
+    const auto& [baseBlend, residual] = present.departure;
     return {.shape = carried(present.shape, from.shape, to.shape),
             .isShaped = to.isShaped || present.shape != from.shape,
             .departure = {.baseBlend = unlessEdited(baseBlend, from.departure.baseBlend, to.departure.baseBlend),
-                          .isRelaxed = unlessEdited(isRelaxed, from.departure.isRelaxed, to.departure.isRelaxed),
                           .residual = carried(residual, from.departure.residual, to.departure.residual)},
             .opacity = unlessEdited(present.opacity, from.opacity, to.opacity),
             .isVisible = unlessEdited(present.isVisible, from.isVisible, to.isVisible),

@@ -103,6 +103,7 @@ OrderedSet<int> idsOf(const LayerList& layers) {
 
 void dropRecordsOfOtherLayers(DocumentState& document, const OrderedSet<int>& layerIds) {
     prunePoseRecords(document, layerIds);
+    takeUnkeyedShapes(document);
     document.part<ExpressionList>().pruneLayers(layerIds);
     document.part<MeshStore>().pruneLayers(layerIds);
     document.part<JointRigStore>().pruneLayers(layerIds);

@@ -19,7 +19,6 @@
 #include "app/engine/context/cover_renderer.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/editor_session.h"
-#include "app/engine/context/looked_at.h"
 
 namespace quillo {
 
@@ -125,7 +124,6 @@ Task<bool> ProjectSaver::autosaveDocument(EditorSession& session) {
         if (!alive) throwSessionEnded();
         const BundleSaveOptions options{
             .includeTextures = false, .changedTexturesOnly = true, .recoveryOf = filesOf(session).fileStamp};
-        // Recovering turns the rig to the front, too: an autosave need not disturb it, nor end open edits.
         ProjectContent content = co_await collectInSteps(session, options, false);
         const AutosaveFile own = filesOf(session).autosave;
         written = co_await runInBackground(writeAutosave, project, own, std::move(content.bundle));
@@ -179,13 +177,12 @@ Task<> ProjectSaver::inTurn(QString path, std::function<Task<>()> write) {
     co_await write();
 }
 
-Task<ProjectContent> ProjectSaver::collectInSteps(EditorSession& session, BundleSaveOptions options, bool isAtRest) {
+Task<ProjectContent> ProjectSaver::collectInSteps(EditorSession& session, BundleSaveOptions options, bool endsEdits) {
     const WeakGuard alive = session.watch();
     co_await prepareCover(session);
     if (!alive) throwSessionEnded();
-    if (isAtRest) session.context().commands.commitOpenEdits();
-    const bool showsMore = session.context().part<LookedAt>().isAny();
-    const auto restorer = isAtRest || showsMore ? std::optional(session.putAtRest()) : std::nullopt;
+    if (endsEdits) session.context().commands.commitOpenEdits();
+    const SessionRestorer atRest = session.putAtRest();
     co_return collectContent(session, options);
 }
 

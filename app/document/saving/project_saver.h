@@ -48,7 +48,7 @@ public:
     Task<> finishWrites();
 
 private:
-    Task<ProjectContent> collectInSteps(EditorSession& session, BundleSaveOptions options, bool isAtRest);
+    Task<ProjectContent> collectInSteps(EditorSession& session, BundleSaveOptions options, bool endsEdits);
     ProjectContent collectContent(EditorSession& session, const BundleSaveOptions& options);
     Task<> inTurn(QString path, std::function<Task<>()> write);
     Task<> waitForWrites(QString path);

@@ -13,6 +13,7 @@
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/relax/keyed_shapes.h"
 #include "app/tracker/library/mocap_library.h"
 
@@ -61,8 +62,11 @@ bool ExpressionController::isSelected(const QString& id) const { return selected
 bool ExpressionController::select(const QString& id) {
     if (!document_.part<ExpressionList>().findById(id)) return false;
     session_.part<DrivenExpressions>().release();
-    document_.part<PoseLayerRegistry>().clear();
-    session_.commands.push(std::make_unique<ApplyExpressionCommand>(document_, id));
+    session_.commands.push(withDepartures(document_, [&] {
+        for (const auto& [layer, poses] : document_.part<PoseBindings>().posesByChild())
+            document_.part<PoseLayerRegistry>().markChanged(layer);
+        return std::make_unique<ApplyExpressionCommand>(document_, id);
+    }));
     selected_ = id;
     notifyListeners();
     return true;

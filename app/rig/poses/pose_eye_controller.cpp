@@ -22,6 +22,7 @@
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/poses/mirror_cage_deltas.h"
 #include "app/rig/relax/keyed_shapes.h"
+#include "app/rig/relax/layer_shapes.h"
 #include "app/tracker/drive/live_drive.h"
 
 namespace quillo {
@@ -133,8 +134,40 @@ void PoseEyeController::selectEyeKeyframe(std::optional<QString> keyframeId) {
 bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
     const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(poseLayer);
     if (!cage || !anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount())) return false;
-    document_.part<PoseDirectionState>().set(poseLayer, direction);
+    auto& directions = document_.part<PoseDirectionState>();
+    if (const PoseDirection* const present = directions.find(poseLayer); present && *present == direction) return true;
+    turn(poseLayer, [&] {
+        directions.set(poseLayer, direction);
+        document_.part<PoseLayerRegistry>().clearResidual(poseLayer);
+    });
     return true;
+}
+
+void PoseEyeController::turn(int poseLayer, const std::function<void()>& turn) {
+    struct Turned {
+        std::optional<LayerStance> stance;
+        PoseLayerRegistry::Departures departures;
+    };
+    auto& registry = document_.part<PoseLayerRegistry>();
+    const auto turned = [&] { return Turned{stanceOf(document_, poseLayer), registry.departures()}; };
+    Turned before = turned();
+    turn();
+    if (registry.departures() == before.departures) return;
+    session_.liveRig.pushEditNow();
+    const auto set = [this, poseLayer](const Turned& turned) {
+        if (!turned.stance) return;
+        if (const auto& at = turned.stance->direction) {
+            head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = at->direction.x() * kDirectionRadians,
+                                                        .pitch = at->direction.y() * kDirectionRadians,
+                                                        .roll = at->roll * kRadians});
+            turnFollowingEyes(at->direction);
+        }
+        setStance(document_, poseLayer, *turned.stance);
+        document_.part<PoseLayerRegistry>().replaceAll(turned.departures);
+    };
+    session_.commands.push(std::make_unique<ValueChangeCommand<Turned>>(ValueChange<Turned>{
+        .before = std::move(before), .after = turned(), .setValue = set, .onChanged = [this] { onRestored(); }}));
+    document_.part<MeshNotices>().warning.notify(poseMessages().whatYouShapedWasInNoPose());
 }
 
 bool PoseEyeController::driveHeadDirection(int poseLayer, QPointF head, double roll) {
@@ -170,8 +203,9 @@ void PoseEyeController::turnFollowingEyes(QPointF head) {
             queries.set(layer, {head, gaze->query.gaze});
 }
 
-/// The layers that ride on a pose are driven anew.
+/// The pose layer, and what rides on it, are as the keyframes have them.
 void PoseEyeController::forgetDepartures(int poseLayer) {
+    document_.part<PoseLayerRegistry>().markChanged(poseLayer);
     for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer))
         document_.part<PoseLayerRegistry>().markChanged(child);
 }
@@ -190,10 +224,13 @@ KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int inde
                                                     .pitch = keyframe.dir.y() * kDirectionRadians,
                                                     .roll = keyframe.roll * kRadians});
         if (cage && int(keyframe.deltas.size()) == cage->pointCount()) {
-            document_.part<PoseDirectionState>().set(poseLayer, {keyframe.dir, keyframe.roll});
-            cages.setCageDeltas(cage->id(), tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
-            turnFollowingEyes(keyframe.dir);
-            forgetDepartures(poseLayer);
+            turn(poseLayer, [&] {
+                document_.part<PoseDirectionState>().set(poseLayer, {keyframe.dir, keyframe.roll});
+                cages.setCageDeltas(cage->id(),
+                                    tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
+                turnFollowingEyes(keyframe.dir);
+                forgetDepartures(poseLayer);
+            });
             session_.liveRig.pushEditNow();
             status.applied = true;
         } else if (cage) {
@@ -240,7 +277,10 @@ QString PoseEyeController::nextPoseName(int poseLayer) const {
 
 bool PoseEyeController::editPoses(int poseLayer, const std::function<bool()>& edit) {
     const QScopedValueRollback edited(editedPoseLayer_, std::optional(poseLayer));
-    return runUndoableListEdit(edit);
+    auto step = withDepartures(document_, [&] { return snapshotListEdit(edit); });
+    if (!step) return false;
+    session_.commands.push(std::move(step));
+    return true;
 }
 
 /// Takes the cage as it stands, and how the bound layers look and depart from the pose.
@@ -277,10 +317,10 @@ bool PoseEyeController::addPoseKeyframe(int poseLayer, QPointF head, std::option
         PoseKeyframe keyframe{.name = name ? std::move(*name) : nextPoseName(poseLayer), .dir = head, .roll = roll};
         capture(poseLayer, keyframe);
         keyframes.add(poseLayer, std::move(keyframe));
+        forgetDepartures(poseLayer);
         return true;
     });
     if (!isAdded) return false;
-    forgetDepartures(poseLayer);
     selectedPoseKeyframe_ = int(keyframes.keyframesOf(poseLayer).size()) - 1;
     notifyListeners();
     return true;
@@ -300,9 +340,9 @@ bool PoseEyeController::updatePoseKeyframe(int poseLayer, QPointF head, double r
         keyframe.roll = roll;
         capture(poseLayer, keyframe);
         keyframes.replaceAt(poseLayer, index, std::move(keyframe));
+        forgetDepartures(poseLayer);
         return true;
     });
-    forgetDepartures(poseLayer);
     return true;
 }
 

@@ -95,6 +95,9 @@ private:
     /// Runs an edit of this layer's keyframes: undo gives them back.
     bool editPoses(int poseLayer, const std::function<bool()>& edit);
     bool setDirection(int poseLayer, PoseDirection direction);
+    /// Runs what turns a pose layer. Where that takes back what was sculpted and taken into no keyframe, it is an undo
+    /// step, and the artist is told.
+    void turn(int poseLayer, const std::function<void()>& turn);
     void capture(int poseLayer, PoseKeyframe& keyframe);
     void lookAs(int layer, const EyeKeyframe& keyframe);
     void turnFollowingEyes(QPointF head);

@@ -1,5 +1,6 @@
 #include "app/rig/poses/pose_eye_controller.h"
 
+#include <functional>
 #include <numbers>
 
 #include <QLineF>
@@ -105,6 +106,46 @@ TEST(PoseEyeController, PutsKeyframesOntoTheCageUnlessItIsAnother) {
     EXPECT_EQ(status.mismatch->keyframePoints, 4);
     EXPECT_EQ(status.mismatch->cagePoints, 3);
     EXPECT_FALSE(rig.controller.driveHeadDirection(kHead, {0.1, 0}, 0));
+}
+
+TEST(PoseEyeController, GivesBackWhatWasSculptedAndTakenIntoNoKeyframe) {
+    HeadRig rig;
+    auto& registry = rig.document.part<PoseLayerRegistry>();
+    const Points sculpted(4, {1, 1});
+    const auto sculpt = [&] {
+        rig.shape(kHead, {7, 2});
+        registry.setResidual(kHead, sculpted);
+        registry.setResidual(kFace, sculpted);
+    };
+    const auto expectSculpted = [&] {
+        EXPECT_EQ(rig.firstDelta(kHead), QPointF(7, 2));
+        EXPECT_EQ(rig.document.part<PoseDirectionState>().find(kHead)->direction, QPointF());
+        ASSERT_TRUE(registry.residualOf(kHead) && registry.residualOf(kFace));
+        EXPECT_EQ(*registry.residualOf(kHead), sculpted);
+        EXPECT_EQ(*registry.residualOf(kFace), sculpted);
+    };
+    rig.controller.addPoseKeyframe(kHead, {0, 0}, std::nullopt, 0);
+    rig.shape(kHead, {5, 2});
+    rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 0);
+    rig.controller.applyPoseKeyframe(kHead, 0);
+    const std::function<void()> losses[] = {
+        [&] { rig.controller.applyPoseKeyframe(kHead, 1); },
+        [&] { rig.controller.driveHeadDirection(kHead, {0.2, 0}, 0); },
+        [&] { rig.controller.updatePoseKeyframe(kHead, {0, 0}, 0); },
+    };
+    for (const auto& lose : losses) {
+        sculpt();
+        const std::size_t steps = rig.commands.undoList().size();
+        lose();
+        EXPECT_FALSE(registry.residualOf(kHead));
+        ASSERT_EQ(rig.commands.undoList().size(), steps + 1);
+        rig.commands.undo();
+        expectSculpted();
+    }
+    registry.clear();
+    const std::size_t steps = rig.commands.undoList().size();
+    rig.controller.applyPoseKeyframe(kHead, 1);
+    EXPECT_EQ(rig.commands.undoList().size(), steps) << "nothing is lost by looking at a pose";
 }
 
 TEST(PoseEyeController, KeysEyesForHeadAndGaze) {

@@ -115,4 +115,19 @@ std::unique_ptr<DocumentCommand> keyRig(EditorContext& session, const KeyEdit& k
     });
 }
 
+std::unique_ptr<DocumentCommand> withDepartures(DocumentState& document, const KeyEdit& key) {
+    using Departures = PoseLayerRegistry::Departures;
+    auto& registry = document.part<PoseLayerRegistry>();
+    Departures before = registry.departures();
+    std::unique_ptr<DocumentCommand> edit = key();
+    if (!edit || registry.departures() == before) return edit;
+    std::vector<std::unique_ptr<DocumentCommand>> step;
+    step.push_back(std::move(edit));
+    step.push_back(std::make_unique<ValueChangeCommand<Departures>>(ValueChange<Departures>{
+        .before = std::move(before), .after = registry.departures(), .setValue = [&registry](const Departures& departures) {
+            registry.replaceAll(departures);
+        }}));
+    return std::make_unique<CompoundCommand>(std::move(step));
+}
+
 }  // namespace quillo

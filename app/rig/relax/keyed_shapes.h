@@ -9,6 +9,7 @@
 namespace quillo {
 
 class DocumentCommand;
+class DocumentState;
 struct EditorContext;
 
 // Keys take layers as they look. What was sculpted on a turned head is only a departure from the pose until then.
@@ -21,5 +22,8 @@ using KeyEdit = std::function<std::unique_ptr<DocumentCommand>()>;
 std::unique_ptr<DocumentCommand> keyShapes(EditorContext& session, const std::vector<int>& layers, const KeyEdit& key);
 /// The same for a key that takes the whole rig.
 std::unique_ptr<DocumentCommand> keyRig(EditorContext& session, const KeyEdit& key);
+
+/// The edit that `key` makes, to be pushed, with what it does to the departures of all layers. Null for no edit.
+std::unique_ptr<DocumentCommand> withDepartures(DocumentState& document, const KeyEdit& key);
 
 }  // namespace quillo

@@ -15,6 +15,7 @@ class DocumentState;
 struct LayerStance {
     std::vector<QPointF> shape{};              // its own
     std::optional<PoseDirection> direction{};  // of a pose layer that was turned
+    std::vector<QPointF> unkeyed{};            // how much of a pose layer's shape is in none of its keyframes
 };
 using LayerStances = OrderedMap<int, LayerStance>;
 

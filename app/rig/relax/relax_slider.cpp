@@ -46,6 +46,7 @@ void RelaxSlider::set(double amount) {
         LayerStance stance = begun;
         if (auto& turn = stance.direction) *turn = {turn->direction * kept, turn->roll * kept};
         for (QPointF& delta : stance.shape) delta *= kept;
+        for (QPointF& delta : stance.unkeyed) delta *= kept;
         setStance(session_.document, id, std::move(stance));
     }
     session_.liveRig.pushEditNow();

@@ -36,10 +36,11 @@ void ChildLayerEdits::follow(const DocumentCommand& command) {
     const auto [entry, isFirst] = edits_.try_emplace(&command);
     Edit& edit = entry->second;
     for (const auto& [layer, shift] : shifts) {
-        if (!document_.part<PoseBindings>().isBound(layer) || isNothing(shift)) continue;
-        if (isFirst) {
+        if (isNothing(shift)) continue;
+        const bool isBound = document_.part<PoseBindings>().isBound(layer);
+        if (isBound && isFirst) {
             followFirst(layer, shift, edit);
-        } else {
+        } else if (isBound || layerAs<PoseLayerNode>(document_.layers.layerNodeById(layer))) {
             followAgain(layer, shift, edit);
         }
     }

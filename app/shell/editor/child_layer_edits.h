@@ -16,7 +16,7 @@ class LiveRigPort;
 
 /// Keeps the edits of layers that ride on others. The rig moves the cages of such layers, and would take an edit back
 /// with its next frame: made while the others rest, it belongs to the layer's own shape; else it is how the layer
-/// departs from what the others make of it.
+/// departs from what the others make of it. Pose layers depart from their keyframes by every edit.
 class ChildLayerEdits {
 public:
     /// Borrows all of them.

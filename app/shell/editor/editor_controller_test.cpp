@@ -458,10 +458,19 @@ TEST(EditorController, LiesAtRestWhileItIsSaved) {
         const SessionRestorer atRest = studio.editor.putAtRest();
         EXPECT_EQ(*directions.find(studio.pose), PoseDirection());
         EXPECT_TRUE(studio.cageOf(studio.pose).isAtRest());
-        expectNear(studio.eyeDelta(), {0, 0});
+        expectNear(studio.eyeDelta(), {0, 3});  // what was sculpted on the turned head is not lost
     }
     expectNear(directions.find(studio.pose)->direction, {0.5, 0});
     expectNear(studio.eyeDelta(), {0, 9});
+
+    studio.edit(studio.pose, {1, 0});
+    {
+        const SessionRestorer atRest = studio.editor.putAtRest();
+        expectNear(studio.cageOf(studio.pose).controlDeltas()[0], {1, 0});
+        expectNear(studio.eyeDelta(), {1, 3});
+    }
+    expectNear(studio.eyeDelta(), {1, 9});
+    studio.editor.context().commands.undo();
 
     {
         const SessionRestorer atRest = studio.editor.putAtRest();

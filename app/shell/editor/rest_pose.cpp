@@ -1,7 +1,6 @@
 #include "app/shell/editor/rest_pose.h"
 
 #include "app/document/model/document_state.h"
-#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/own_shape.h"
@@ -20,10 +19,7 @@ RestPose::RestPose(DocumentState& document) : document_(document) {
 }
 
 void RestPose::rest(int poseLayer) {
-    for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer)) {
-        rememberChild(child);
-        document_.part<PoseLayerRegistry>().markChanged(child);
-    }
+    for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer)) restChild(child);
     auto& cages = document_.part<MeshStore>();
     const Cage* const cage = cages.firstCageOfLayer(poseLayer);
     if (!cage) return;
@@ -34,18 +30,22 @@ void RestPose::rest(int poseLayer) {
                            .deltas = cage->controlDeltas(),
                            .direction = direction ? std::optional(*direction) : std::nullopt});
     if (anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount())) directions.set(poseLayer, {});
-    cages.setCageDeltas(poseLayers_.back().cageId, std::vector<QPointF>(std::size_t(cage->pointCount())));
+    std::vector<QPointF> unkeyed = document_.part<PoseLayerRegistry>().departureOf(poseLayer).residual;
+    unkeyed.resize(std::size_t(cage->pointCount()));
+    cages.setCageDeltas(poseLayers_.back().cageId, std::move(unkeyed));
 }
 
-void RestPose::rememberChild(int layer) {
-    const auto& registry = document_.part<PoseLayerRegistry>();
-    const std::vector<QPointF>* const residual = registry.residualOf(layer);
-    const double baseBlend = registry.baseBlendOf(layer);
-    if (!residual && baseBlend == 0) return;
-    children_.push_back({.id = layer,
-                         .baseBlend = baseBlend,
-                         .isRelaxed = registry.relaxed().contains(layer),
-                         .residual = residual ? std::optional(*residual) : std::nullopt});
+void RestPose::restChild(int layer) {
+    auto& registry = document_.part<PoseLayerRegistry>();
+    const std::optional<std::vector<QPointF>> shape = shapeOf(document_, layer);
+    PoseLayerRegistry::Departure departure = registry.departureOf(layer);
+    if (!shape || departure == PoseLayerRegistry::Departure()) return;
+    registry.markChanged(layer);
+    std::vector<QPointF> whole = *shape;
+    if (departure.residual.size() == whole.size())
+        for (std::size_t i = 0; i < whole.size(); ++i) whole[i] += departure.residual[i];
+    setShape(document_, layer, std::move(whole));
+    children_.push_back({.id = layer, .shape = *shape, .departure = std::move(departure)});
 }
 
 void RestPose::lookAhead() {
@@ -75,16 +75,6 @@ void RestPose::restore(const OrderedSet<int>& editedLayers) const {
         if (layer.direction) document_.part<PoseDirectionState>().set(layer.id, *layer.direction);
         cages.setCageDeltas(layer.cageId, layer.deltas);
     }
-    auto& registry = document_.part<PoseLayerRegistry>();
-    for (const ChildLayer& child : children_) {
-        if (editedLayers.contains(child.id)) continue;
-        if (child.isRelaxed) {
-            registry.relax(child.id, child.baseBlend);
-        } else {
-            registry.setBaseBlend(child.id, child.baseBlend);
-        }
-        if (child.residual) registry.setResidual(child.id, *child.residual);
-    }
     auto& queries = document_.part<EyeQueries>();
     for (const EyeLayer& layer : eyeLayers_) {
         if (editedLayers.contains(layer.id)) continue;
@@ -94,6 +84,11 @@ void RestPose::restore(const OrderedSet<int>& editedLayers) const {
             queries.setGaze(layer.id, layer.gaze);
             setShape(document_, layer.id, layer.shape);
         }
+    }
+    for (const ChildLayer& child : children_) {
+        if (editedLayers.contains(child.id)) continue;
+        setShape(document_, child.id, child.shape);
+        document_.part<PoseLayerRegistry>().setDeparture(child.id, child.departure);
     }
 }
 

@@ -10,6 +10,7 @@
 #include "app/base/ordered_set.h"
 #include "app/rig/model/live/eye_queries.h"
 #include "app/rig/model/live/pose_direction_state.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 
 namespace quillo {
 
@@ -18,7 +19,8 @@ class DocumentState;
 /// Head and gaze of the rig as the artist has them, to be given back after it was at rest.
 class RestPose {
 public:
-    /// Turns head and gaze to the front. Pose layers lie at rest then, and what rides on them departs no longer.
+    /// Turns head and gaze to the front. What was sculpted and taken into no key stays: of pose layers it is all that
+    /// moves their cages then, of what rides on them it belongs to their own shapes.
     explicit RestPose(DocumentState& document);
 
     /// Turns everything back, except for the layers that were edited since.
@@ -33,9 +35,8 @@ private:
     };
     struct ChildLayer {
         int id = 0;
-        double baseBlend = 0;
-        bool isRelaxed = false;
-        std::optional<std::vector<QPointF>> residual{};
+        std::vector<QPointF> shape{};
+        PoseLayerRegistry::Departure departure{};
     };
     struct EyeLayer {
         int id = 0;
@@ -45,7 +46,7 @@ private:
     };
 
     void rest(int poseLayer);
-    void rememberChild(int layer);
+    void restChild(int layer);
     void lookAhead();
 
     DocumentState& document_;

@@ -3,6 +3,8 @@
 #include "app/base/json_points.h"
 #include "app/base/log.h"
 #include "app/document/model/document_state.h"
+#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/own_shape.h"
@@ -59,6 +61,12 @@ void applyLegacyCorrections(PoseKeyframeStore& keyframes, const Json& list) {
                                   correction.get<std::vector<QPointF>>("residual"));
         }
     }
+}
+
+void takeUnkeyedShapes(DocumentState& document) {
+    for (const Cage* cage : document.part<MeshStore>().cagesByLayer())
+        if (layerAs<PoseLayerNode>(document.layers.layerNodeById(cage->layerId())) && !cage->isAtRest())
+            document.part<PoseLayerRegistry>().setResidual(cage->layerId(), cage->controlDeltas());
 }
 
 void prunePoseRecords(DocumentState& document, const OrderedSet<int>& layerIds) {

@@ -29,6 +29,9 @@ void applyLegacyCorrection(PoseKeyframeStore& keyframes, int poseId, int childId
 /// The whole list as a project holds it. Throws JsonError.
 void applyLegacyCorrections(PoseKeyframeStore& keyframes, const Json& list);
 
+/// What was sculpted on pose layers and taken into no keyframe is all that moves the cages of a saved project's.
+void takeUnkeyedShapes(DocumentState& document);
+
 /// Forgets bindings, offsets and keyframes of all other layers. What rode on these alone stands in its own shape.
 void prunePoseRecords(DocumentState& document, const OrderedSet<int>& layerIds);
 

@@ -5,6 +5,7 @@
 #include "app/document/commands/command_stack.h"
 #include "app/document/project/document_file_state.h"
 #include "app/engine/context/delete_target_service.h"
+#include "app/engine/session/live_model_session.h"
 #include "app/shell/editor/editor_testing.h"
 #include "app/stage/history/stage_history.h"
 #include "app/stage/scene/scene_file.h"
@@ -188,6 +189,29 @@ TEST(StageHistory, takesEverythingBackInTheOrderInWhichItWasDone) {
     closed->dispose();
     history.undo();  // of what is gone, nothing comes back
     EXPECT_LE(scene.items().size(), 1u);
+}
+
+TEST(StageHistory, bringsARemovedGuestBackUntilItLeaves) {
+    Troupe troupe;
+    StageScene& scene = troupe.scene;
+    StageService stage(nullptr, {});
+    scene.addDocument(troupe.documents().front());
+    const qint64 guest = scene.addItem(std::make_unique<StageRuntimeItem>(nullptr)).id();
+    StageHistory history(scene, stage, [] { return true; });
+    scene.removeItem(guest);
+    history.undo();
+    EXPECT_TRUE(scene.item(guest));
+    history.redo();
+    EXPECT_FALSE(scene.item(guest));
+    history.undo();
+
+    scene.replaceWith({});
+    ASSERT_EQ(scene.items().size(), 1u) << "a file can't hold guests";
+    EXPECT_EQ(scene.items().front()->id(), guest);
+    scene.removeItem(guest);
+    scene.endModel(guest);
+    history.undo();
+    EXPECT_FALSE(scene.item(guest));
 }
 
 }  // namespace

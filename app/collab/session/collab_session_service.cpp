@@ -225,7 +225,7 @@ Task<> CollabSessionService::doInvite(QString handle) {
     const QString address = with_.localAddress();
     if (address.isEmpty()) throw CollabError(collabMessages().noNetworkAddressToInviteTo());
     if (with_.link.role() != CollabRole::host) {
-        co_await endRunning();
+        if (with_.link.canHost()) co_await endRunning();
         if (!with_.link.startHost()) throw CollabError(with_.link.statusText());
     }
     const CollabInviteIn wish{.handle = handle, .hostAddress = address, .hostPort = with_.link.localPort()};
@@ -253,6 +253,7 @@ Task<> CollabSessionService::doAccept(CollabInviteOut invite) {
 Task<> CollabSessionService::join(CollabInviteOut invite, RigFrameSource frames) {
     if (const CollabInviteOut* fresh = findInvite(invite.id)) invite = *fresh;
     joined_ = invite.id;
+    runGuarded("CollabSessionService", [&] { hosted_.setJoined(joined_); });
     const CollabService::Guest guest{
         .frames = std::move(frames), .invite = invite.id, .name = at(with_.cloud.account().handle())};
     bool isJoined = false;
@@ -273,16 +274,22 @@ Task<> CollabSessionService::doEnd(QString id) {
     leave(id);
 }
 
-Task<> CollabSessionService::endRunning() {
+Task<> CollabSessionService::endRunning(QString except) {
     std::set<QString> running = hosting_;
     if (!joined_.isEmpty()) running.insert(joined_);
+    // After a crash the rig still stands where it was lent to.
+    runGuarded("CollabSessionService", [&] {
+        const CollabInviteOut* const before = findInvite(hosted_.joined());
+        if (before && isAccepted(*before)) running.insert(before->id);
+    });
+    running.erase(except);
     for (const QString& id : running) co_await doEnd(id);
 }
 
 Task<> CollabSessionService::doLendAgain(CollabInviteOut invite) {
     const CollabStagePort::Lent lent = co_await with_.stage.lend(invite.host.handle);
     const bool isFree = hosting_.empty();
-    if (isFree && joined_ != invite.id) co_await endRunning();
+    if (isFree) co_await endRunning(invite.id);
     const CollabAcceptIn loan{lent.delivery, lent.props};
     co_await change("POST", apiPath("/collab/invites/{}/lend", invite.id), writeApiRecord(loan),
                     collabMessages().couldNotLendAgain());

@@ -81,7 +81,7 @@ private:
     Task<> doAccept(CollabInviteOut invite);
     Task<> join(CollabInviteOut invite, RigFrameSource frames);
     Task<> doEnd(QString id);
-    Task<> endRunning();
+    Task<> endRunning(QString except = {});
     Task<> doLendAgain(CollabInviteOut invite);
     Task<> doMakeCohost(CollabInviteOut invite);
     /// A call that changes an invite. Throws CollabError with the cloud's words, or else with `failure`.

@@ -7,6 +7,7 @@ namespace quillo {
 namespace {
 
 const QString kPrefix = QStringLiteral("hostedInvites.");
+const QString kJoined = QStringLiteral("joinedInvite");
 
 }  // namespace
 
@@ -22,5 +23,13 @@ void HostedInvites::add(const QString& invite, const QString& host) {
 }
 
 void HostedInvites::remove(const QString& invite) { table_.deletePreferenceRows({kPrefix + invite}); }
+
+QString HostedInvites::joined() const {
+    for (const auto& [key, value] : table_.loadPreferenceRows())
+        if (key == kJoined && value.is_string()) return value.get<QString>();
+    return {};
+}
+
+void HostedInvites::setJoined(const QString& invite) { table_.upsertPreferenceRow(kJoined, Json(invite)); }
 
 }  // namespace quillo

@@ -6,8 +6,8 @@
 
 namespace quillo {
 
-/// The invites to sessions that this machine hosts. They outlast the studio: one that could not end its sessions finds
-/// them at its next start.
+/// The invites to sessions that this machine hosts, and the one that it joined. They outlast the studio: one that could
+/// not end its sessions finds them at its next start.
 class HostedInvites {
 public:
     explicit HostedInvites(AppDatabase& database) : table_(database) {}
@@ -16,6 +16,10 @@ public:
     std::set<QString> of(const QString& host) const;
     void add(const QString& invite, const QString& host);
     void remove(const QString& invite);
+
+    /// The latest that this machine was a guest by; empty before the first.
+    QString joined() const;
+    void setJoined(const QString& invite);
 
 private:
     PreferencesTable table_;

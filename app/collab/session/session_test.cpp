@@ -1,3 +1,4 @@
+#include <QUdpSocket>
 #include <gmock/gmock.h>
 
 #include "app/cloud/state/signed_in_cloud_testing.h"
@@ -56,7 +57,8 @@ private:
 };
 
 struct Studio {
-    Studio(test_cloud::TestCloud& service, const std::string& handle) : user(service, handle) {
+    Studio(test_cloud::TestCloud& service, const std::string& handle, quint16 hostPort = 0)
+        : user(service, handle), link(hostPort) {
         migrateAppDatabase(database);
         EXPECT_TRUE(waitUntil([&] { return !user.account.handle().isEmpty() && user.cloud.events().isConnected(); }));
         session.attach();
@@ -69,7 +71,7 @@ struct Studio {
 
     SignedInStudio user;
     PlainStage stage{user.cloud};
-    CollabService link{0};
+    CollabService link;
     std::vector<QString> told;
     AppDatabase database{QStringLiteral(":memory:")};
     CollabSessionService session{{.cloud = user.cloud, .link = link, .stage = stage, .database = database,
@@ -182,12 +184,42 @@ TEST_F(SessionTest, WhoChangesOverLeavesTheSessionBefore) {
     EXPECT_EQ(host.link.statusText(), "Host ended the session");
 }
 
-TEST_F(SessionTest, LendingAgainFindsBackFromWhereverTheStudioIs) {
+TEST_F(SessionTest, AGuestWhoCannotBeAHostStaysAGuest) {
+    QUdpSocket other;  // of another program
+    ASSERT_TRUE(other.bind(QHostAddress::AnyIPv4, 0));
+    Studio ada(service, "ada", other.localPort());
+    EXPECT_TRUE(valueOf(host.session.invite("ada")));
+    EXPECT_TRUE(valueOf(ada.session.accept(ada.invitation())));
+    EXPECT_FALSE(valueOf(ada.session.invite("leon")));
+    EXPECT_NE(ada.session.errorText(), "");
+    EXPECT_EQ(ada.link.role(), CollabRole::guest);
+    EXPECT_TRUE(waitUntil([&] { return host.stage.moved.contains("@ada"); }));
+}
+
+TEST_F(SessionTest, ACrashedGuestLeavesItsHostWhenItJoinsAnother) {
     meet();
-    guest.link.reset();  // crashed, and started again
+    guest.link.reset();  // says nothing to the cloud
     CollabService link{0};
     CollabSessionService restarted{
         {.cloud = guest.user.cloud, .link = link, .stage = guest.stage, .database = guest.database}};
+    Studio other(service, "ada");
+    EXPECT_TRUE(valueOf(other.session.invite("leon")));
+    restarted.attach();
+    ASSERT_TRUE(waitUntil([&] { return restarted.incoming().size() == 2; }));
+    EXPECT_THAT(host.stage.items, SizeIs(1));
+    for (const CollabInviteOut& invite : restarted.incoming())
+        if (invite.host.handle == "ada") EXPECT_TRUE(valueOf(restarted.accept(invite)));
+    EXPECT_TRUE(waitUntil([&] { return host.stage.items.empty() && !other.stage.items.empty(); }));
+}
+
+TEST_F(SessionTest, LendingAgainFindsBackFromWhereverTheStudioIs) {
+    meet();
+    guest.link.reset();  // the artist goes on at another machine
+    CollabService link{0};
+    AppDatabase database{QStringLiteral(":memory:")};
+    migrateAppDatabase(database);
+    CollabSessionService restarted{
+        {.cloud = guest.user.cloud, .link = link, .stage = guest.stage, .database = database}};
     restarted.attach();
     ASSERT_TRUE(waitUntil([&] { return restarted.incoming().size() == 1; }));
     const CollabInviteOut first = restarted.incoming().front();

@@ -123,7 +123,7 @@ Task<qint64> CollabLender::show(QByteArray runtime, QString name) {
     co_return with_.stage.addItem(std::move(item), true).id();
 }
 
-void CollabLender::remove(qint64 item) { with_.stage.removeItem(item); }
+void CollabLender::remove(qint64 item) { with_.stage.endModel(item); }
 
 void CollabLender::drive(qint64 item, const LiveDriveRequest& request) {
     if (StageItem* const shown = with_.stage.item(item)) shown->drive(request);

@@ -77,21 +77,22 @@ void CollabService::giveUp(const QString& why) {
     reset();
 }
 
-bool CollabService::bindSocket(quint16 port, QString& error) {
-    std::unique_ptr<QUdpSocket, DeleteSocket> socket(new QUdpSocket);
+/// Null when it can't be had.
+CollabService::Socket CollabService::boundSocket(quint16 port, QString& error) {
+    Socket socket(new QUdpSocket);
     if (!socket->bind(QHostAddress::AnyIPv4, port, QAbstractSocket::DontShareAddress)) {
         error = socket->errorString();
-        return false;
+        return nullptr;
     }
     QObject::connect(socket.get(), &QUdpSocket::readyRead, socket.get(),
                      guarded("CollabService", [this] { readDatagrams(); }));
-    socket_ = std::move(socket);
-    return true;
+    return socket;
 }
 
 bool CollabService::bindGuestSocket() {
     QString error;
-    return bindSocket(0, error) || fail(collabMessages().joinFailedError(error));
+    socket_ = boundSocket(0, error);
+    return socket_ || fail(collabMessages().joinFailedError(error));
 }
 
 bool CollabService::canHost() const {
@@ -99,9 +100,11 @@ bool CollabService::canHost() const {
 }
 
 bool CollabService::startHost() {
-    reset();
     QString error;
-    if (!bindSocket(hostPort_, error)) return fail(collabMessages().couldNotBindPort(hostPort_, error));
+    Socket socket = boundSocket(hostPort_, error);
+    if (!socket) return fail(collabMessages().couldNotBindPort(hostPort_, error));
+    reset();
+    socket_ = std::move(socket);
     status_.clear();
     role_ = CollabRole::host;
     pingTimer_.start(2s);
@@ -442,6 +445,8 @@ void CollabService::onHello(const Json& message, const PeerAddress& from) {
 void CollabService::endAsGuest() {
     if (role_ == CollabRole::guest) giveUp(collabMessages().hostEndedTheSession());
 }
+
+bool CollabService::isHostThere() const { return isWelcomed_ && now() - *hostHeard_ < 5'000'000; }
 
 /// `peer` is null for the host.
 void CollabService::onPong(const Json& message, CollabPeer* peer) {

@@ -58,6 +58,7 @@ public:
 
     // ---- Beginning and ending. False when it didn't work; statusText() tells why. ----
 
+    /// What runs goes on when it fails.
     bool startHost();
     /// False while another program has the port, such as a second studio that is a host.
     bool canHost() const;
@@ -108,6 +109,8 @@ public:
     const std::vector<CollabPeer>& peers() const { return peers_; }
     const QString& guestInvite() const { return guest_.invite; }
     bool isWelcomed() const { return isWelcomed_; }
+    /// Welcomed, and the host missed no two pings since.
+    bool isHostThere() const;
     qint64 framesSent() const { return framesSent_; }
     const FrameRateMeter& sendMeter() const { return sendMeter_; }
     std::optional<qint64> hostRoundTrip() const { return hostRoundTrip_; }
@@ -134,9 +137,10 @@ private:
     struct DeleteSocket {
         void operator()(QUdpSocket* socket) const;
     };
+    using Socket = std::unique_ptr<QUdpSocket, DeleteSocket>;
 
     // The socket
-    bool bindSocket(quint16 port, QString& error);
+    Socket boundSocket(quint16 port, QString& error);
     bool bindGuestSocket();
     void readDatagrams();
     void receive(const QByteArray& bytes, const Endpoint& from);
@@ -179,7 +183,7 @@ private:
     CollabRole role_ = CollabRole::idle;
     QString status_;
     QString loggedFailure_;  // of the latest datagram that could not be sent
-    std::unique_ptr<QUdpSocket, DeleteSocket> socket_;
+    Socket socket_;
     quint16 sequence_ = 0;
 
     std::vector<CollabPeer> peers_;  // in the order in which they came

@@ -144,8 +144,11 @@ TEST_F(TransportTest, NoticesSilence) {
     guest.now = host.now = [&] { return time; };
     ASSERT_TRUE(join(guest, kInvite, 1));
     ASSERT_TRUE(until([&] { return guest.isWelcomed(); }));
+    EXPECT_TRUE(guest.isHostThere());
     host.reset();
-    time += 11'000'000;
+    time += 6'000'000;
+    EXPECT_FALSE(guest.isHostThere());
+    time += 5'000'000;
     EXPECT_TRUE(until([&] { return guest.role() == CollabRole::idle; }));
     EXPECT_EQ(guest.statusText(), "Lost connection to host");
 }

@@ -16,12 +16,13 @@ namespace {
 
 constexpr std::chrono::milliseconds kRest{250};
 
+bool isIn(const StageArrangement& all, const StageArrangement::Item& item) {
+    return std::ranges::any_of(all.items, [&](const auto& each) { return each.isSameAs(item); });
+}
+
 /// What comes or goes by itself, such as the rig of a closed document or a guest, is no edit.
 void passOverComings(StageArrangement& before, const StageArrangement& now) {
-    const auto isIn = [](const StageArrangement& all, const StageArrangement::Item& item) {
-        return std::ranges::any_of(all.items, [&](const auto& each) { return each.isSameAs(item); });
-    };
-    std::erase_if(before.items, [&](const auto& item) { return item.session ? !item.open : !isIn(now, item); });
+    std::erase_if(before.items, [](const auto& item) { return !item.open; });
     for (const auto& item : now.items)
         if (!item.session && !isIn(before, item)) before.items.push_back(item);
 }
@@ -105,6 +106,8 @@ bool StageHistory::run(const Step& step, bool forwards) {
     const auto& [before, after] = std::get<StageEdit>(step);
     const State& wanted = forwards ? after : before;
     const State& present = forwards ? before : after;
+    for (const StageArrangement::Item& item : present.scene.items)
+        if (item.model && !isIn(wanted.scene, item)) scene_.removeItem(item.model);
     if (wanted.scene != present.scene) scene_.restore(wanted.scene);
     if (wanted.settings != present.settings) stage_.setSettings(wanted.settings);
     skipChanges();

@@ -121,10 +121,7 @@ void StageRuntimeItem::attach() {
     ticker_.start();
 }
 
-void StageRuntimeItem::release() {
-    ticker_.stop();
-    model_.reset();
-}
+void StageRuntimeItem::release() { ticker_.stop(); }
 
 void StageRuntimeItem::tick(std::chrono::microseconds elapsed) {
     const double seconds = std::chrono::duration<double>(elapsed - std::exchange(lastTick_, elapsed)).count();

@@ -34,6 +34,8 @@ public:
     /// No other item of this run has it.
     qint64 id() const { return id_; }
 
+    WeakGuard watch() const { return guard_.watch(); }
+
     const StageItemState& state() const { return *this; }
     void setState(const StageItemState& state) { StageItemState::operator=(state); }
     StageItemTransform transform() const { return {position, scale, rot, documentSize()}; }
@@ -57,6 +59,7 @@ public:
 
 private:
     const qint64 id_;
+    const LifetimeGuard guard_;
 };
 
 /// The rig of an open document.

@@ -81,11 +81,17 @@ void StageScene::addCurrentDocument() {
 void StageScene::removeItem(qint64 id) {
     const auto found = std::ranges::find(items_, id, [](const auto& item) { return item->id(); });
     if (found == items_.end()) return;
-    const std::unique_ptr<StageItem> removed = std::move(*found);
+    std::unique_ptr<StageItem> removed = std::move(*found);
     items_.erase(found);
     if (selected_ == id) selected_ = 0;
     notifyListeners();
     removed->release();
+    if (!asDocument(removed.get())) removedModels_.push_back(std::move(removed));
+}
+
+void StageScene::endModel(qint64 id) {
+    removeItem(id);
+    std::erase_if(removedModels_, [id](const auto& model) { return model->id() == id; });
 }
 
 void StageScene::moveItem(qint64 id, int places) {
@@ -121,7 +127,7 @@ void StageScene::choose(qint64 id) {
 
 StageArrangement::Item StageScene::placeOf(const StageItem& item) {
     const auto* const rig = dynamic_cast<const StageSceneItem*>(&item);
-    if (!rig) return {.model = item.id(), .state = item.state()};
+    if (!rig) return {.model = item.id(), .state = item.state(), .open = item.watch()};
     return {.session = &rig->session(), .state = item.state(), .open = rig->session().watch()};
 }
 
@@ -132,19 +138,26 @@ StageArrangement StageScene::arrangement() const {
 }
 
 void StageScene::restore(const StageArrangement& wanted) {
+    const auto take = [](std::vector<std::unique_ptr<StageItem>>& from, const StageArrangement::Item& place) {
+        const auto found =
+            std::ranges::find_if(from, [&](const auto& item) { return item && placeOf(*item).isSameAs(place); });
+        return found == from.end() ? nullptr : std::move(*found);
+    };
     const std::vector<StageDocument> open = with_.documents();
     std::vector<std::unique_ptr<StageItem>> before = std::exchange(items_, {});  // released after the new ones came
     for (const StageArrangement::Item& each : wanted.items) {
-        const auto kept = std::ranges::find_if(before, [&](const auto& item) { return item && placeOf(*item).isSameAs(each); });
         const auto document = std::ranges::find(open, each.session, &StageDocument::session);
-        std::unique_ptr<StageItem> item;
-        if (kept != before.end()) item = std::move(*kept);
-        else if (each.session && each.open && document != open.end()) item = std::make_unique<StageSceneItem>(*document);
+        std::unique_ptr<StageItem> item = take(before, each);
+        const bool wasGone = !item;
+        if (wasGone) item = take(removedModels_, each);
+        if (!item && each.session && each.open && document != open.end())
+            item = std::make_unique<StageSceneItem>(*document);
         if (!item) continue;
         item->setState(each.state);
         items_.push_back(std::move(item));
-        if (kept == before.end()) choose(items_.back()->id());
+        if (wasGone) choose(items_.back()->id());
     }
+    std::erase(removedModels_, nullptr);
     for (auto& item : before)
         if (item && !asDocument(item.get())) items_.push_back(std::move(item));
     for (const auto& item : items_) item->attach();
@@ -227,7 +240,6 @@ QStringList StageScene::replaceWith(const SceneFile& file) {
             wanted.items.push_back({.session = document->session, .state = each.state, .open = document->session->watch()});
         }
     }
-    std::erase_if(items_, [](const auto& item) { return !asDocument(item.get()); });
     size_ = file.size;
     restore(wanted);
     selectItem(0);

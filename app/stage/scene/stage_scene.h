@@ -17,7 +17,7 @@ struct StageArrangement {
         EditorSession* session = nullptr;  // the rig's; null for a runtime model,
         qint64 model = 0;                  // which is known by its item
         StageItemState state{};
-        WeakGuard open{};  // the session still lives
+        WeakGuard open{};  // the session or the model still lives
 
         bool isSameAs(const Item& other) const { return session == other.session && model == other.model; }
         bool operator==(const Item& other) const { return isSameAs(other) && state == other.state; }
@@ -52,7 +52,9 @@ public:
     void addDocument(const StageDocument& document);
     /// On an empty stage the document in front stands by itself. Makes it an item, so that it stays when others join it.
     void addCurrentDocument();
+    /// A runtime model can be brought back by restore(), until it is ended.
     void removeItem(qint64 id);
+    void endModel(qint64 id);
     /// So many places towards the front, as far as there are any.
     void moveItem(qint64 id, int places);
 
@@ -76,7 +78,8 @@ public:
     SceneFile toFile() const;
     /// The names of the items that a file can't hold, since their documents have none.
     QStringList unsavedItems() const;
-    /// Puts the file's scene in the place of this one. Gives the paths of those documents that aren't open.
+    /// Puts the file's scene in the place of this one; runtime models stay. Gives the paths of those documents that
+    /// aren't open.
     QStringList replaceWith(const SceneFile& file);
 
 private:
@@ -90,6 +93,7 @@ private:
     const Inputs with_;
     QSizeF size_{1920, 1080};
     std::vector<std::unique_ptr<StageItem>> items_;
+    std::vector<std::unique_ptr<StageItem>> removedModels_;
     qint64 selected_ = 0;
     EditorSession* followed_ = nullptr;
     LifetimeGuard guard_;

@@ -13,7 +13,7 @@ namespace {
 
 void restExpressions(EditorContext& session) {
     LiveDriveRequest neutral;
-    OrderedSet<QString>& driven = session.part<TrackerDriveSettings>().drivenExpressions;
+    OrderedSet<QString>& driven = session.part<LiveDriveTakers>().drivenExpressions;
     for (const QString& name : driven) neutral.expressions.set(name, 0);
     driven.clear();
     if (!neutral.expressions.empty()) session.liveRig.forwardLiveDrive(neutral);
@@ -32,10 +32,9 @@ void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveD
     const bool steersPackages = !drive.parameters.empty() || !drive.parameterDirections.empty();
     if (steersPackages && takers.steerKeyPackages) takers.steerKeyPackages(drive.parameters, drive.parameterDirections);
 
-    OrderedSet<QString>& driven = session.part<TrackerDriveSettings>().drivenExpressions;
     for (const auto& [name, weight] : drive.expressions) {
-        if (weight != 0) driven.insert(name);
-        else driven.erase(name);
+        if (weight != 0) takers.drivenExpressions.insert(name);
+        else takers.drivenExpressions.erase(name);
     }
 
     LiveDriveRequest forwarded{.headRoll = drive.headRoll, .expressions = drive.expressions};

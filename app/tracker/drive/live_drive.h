@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 
+#include "app/base/ordered_set.h"
 #include "app/engine/session/live_drive_request.h"
 
 namespace quillo {
@@ -29,7 +30,8 @@ struct LiveDriveTakers {
     /// The head was let go of and looks ahead.
     std::function<void()> headLooksAhead{};
 
-    bool isHeadDriven = false;  // and was not let go of since
+    bool isHeadDriven = false;              // and was not let go of since
+    OrderedSet<QString> drivenExpressions;  // that are held away from neutral at this moment
 };
 
 /// Lets the tracker go of the session's expressions, for who wants to show them as the artist has them:

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <QHashFunctions>
-#include <QString>
-
 #include "app/base/change_notifier.h"
-#include "app/base/ordered_set.h"
 
 namespace quillo {
 
@@ -20,9 +16,6 @@ public:
     bool drivesExpressions() const { return drivesExpressions_; }
     void setDrivesHead(bool drives) { change(drivesHead_, drives); }
     void setDrivesExpressions(bool drives) { change(drivesExpressions_, drives); }
-
-    /// Expressions that a tracker holds away from neutral at this moment.
-    OrderedSet<QString> drivenExpressions;
 
 private:
     void change(bool& setting, bool value) {

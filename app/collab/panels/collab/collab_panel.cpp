@@ -120,9 +120,8 @@ View CollabPanel::outgoingRow(const CollabInviteOut& invite) {
                      .tooltip = say.endTheSession()};
     if (invite.status != QLatin1String("accepted")) return inviteRow(invite, say.nameInvitedWaiting(guest), {end});
 
-    QString figures;
-    if (const std::vector<qint64> items = session.itemsOf(invite.id); !items.empty())
-        if (const StageItem* const item = with_.stage.item(items.front())) figures = modelFigures(*item);
+    const StageItem* const rig = rigOf(invite.id);
+    const QString figures = rig ? modelFigures(*rig) : QString();
     if (invite.isCohost)
         return inviteRow(invite, say.nameCoHostsYourStage(guest),
                          {{.label = say.guestOnly(),
@@ -130,7 +129,7 @@ View CollabPanel::outgoingRow(const CollabInviteOut& invite) {
                            .tooltip = say.takeTheStageBackTheyKeepOnly()},
                           end},
                          figures);
-    return inviteRow(invite, say.nameIsOnYourStage(guest),
+    return inviteRow(invite, rig ? say.nameIsOnYourStage(guest) : guest,
                      {{.label = say.coHost(),
                        .run = [&session, invite] { return session.makeCohost(invite); },
                        .tooltip = say.lendThemYourStageTheyReceiveEvery()},
@@ -172,6 +171,11 @@ View CollabPanel::inviteRow(const CollabInviteOut& invite, QString label, std::v
                        .height(theme.sizes.row),
                    std::move(below)})
         .key(invite.id);
+}
+
+const StageItem* CollabPanel::rigOf(const QString& invite) const {
+    const std::vector<qint64> items = with_.session.itemsOf(invite);
+    return items.empty() ? nullptr : with_.stage.item(items.front());
 }
 
 QString CollabPanel::linkWord(const CollabInviteOut& invite) const {
@@ -218,7 +222,8 @@ View CollabPanel::peerRow(const CollabPeer& peer) {
     const ThemeTokens& theme = appThemeTokensOf(this);
     const qint64 now = with_.link.now();
     const bool isMoving = peer.lastFrame && now - *peer.lastFrame < kFresh;
-    const bool isOnStage = !with_.session.itemsOf(peer.invite).empty();
+    const bool isOnStage = rigOf(peer.invite);
+    const bool isRemoved = !isOnStage && !with_.session.itemsOf(peer.invite).empty();
     const CollabPath path = with_.link.pathTo(peer.address);
     const QString name = path == CollabPath::lan      ? peer.name
                          : path == CollabPath::direct ? say.nameDirect(peer.name)
@@ -238,7 +243,9 @@ View CollabPanel::peerRow(const CollabPeer& peer) {
                {std::move(dot), view<KText>({.text = name}).expand().tooltip(name),
                 view<KText>(
                     {.text = statsText(peer.meter.rate(now), peer.roundTrip), .style = &TextStyleSet::bodySecondary}),
-                view<KText>({.text = isOnStage ? trackerMessages().live() : say.placing(),
+                view<KText>({.text = isOnStage   ? trackerMessages().live()
+                                     : isRemoved ? QString()
+                                                 : say.placing(),
                              .style = &TextStyleSet::bodySecondary,
                              .color = isOnStage ? theme.colors.throttleAccent : QColor()}),
                 std::move(end)})
@@ -254,7 +261,7 @@ Views CollabPanel::guestView() {
                          : path == CollabPath::direct ? say.directLower()
                                                       : say.relay();
     Views rows;
-    rows.add(note(link.isWelcomed()
+    rows.add(note(link.isHostThere()
                       ? say.streamingToNameRouteFramesFrames(
                             host, statsText(link.sendMeter().rate(link.now()), link.hostRoundTrip()), link.framesSent())
                       : say.connectingToName(host)));

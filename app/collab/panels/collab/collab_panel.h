@@ -7,6 +7,7 @@
 
 namespace quillo {
 
+class StageItem;
 class StageScene;
 
 /// The session as the list of people to ask sees it.
@@ -51,6 +52,8 @@ private:
     View outgoingRow(const CollabInviteOut& invite);
     View incomingRow(const CollabInviteOut& invite);
     View inviteRow(const CollabInviteOut& invite, QString label, std::vector<Button> buttons, QString figures = {});
+    /// The rig that came with an invite; null while it isn't on the stage.
+    const StageItem* rigOf(const QString& invite) const;
     QString linkWord(const CollabInviteOut& invite) const;
     View linkState();
     Views hostView();

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "app/cloud/state/signed_in_cloud_testing.h"
+#include "app/engine/session/live_model_session.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
 #include "app/stage/scene/stage_scene.h"
@@ -12,14 +13,27 @@ using namespace quillo;
 
 namespace {
 
-/// Lends an empty rig and shows nothing.
-class NoStage final : public CollabStagePort {
+/// Lends and shows empty rigs.
+class EmptyRigs final : public CollabStagePort {
 public:
-    Task<Lent> lend(QString) override { co_return Lent{.delivery = "rig"}; }
+    EmptyRigs(QilCloudService& cloud, StageScene& scene) : cloud_(cloud), scene_(scene) {}
+
+    Task<Lent> lend(QString recipient) override {
+        const QilCloudService::Delivery delivery{
+            .runtime = "a rig", .recipientHandle = recipient, .title = "Rig", .kind = "collab"};
+        const auto sent = co_await cloud_.sendDelivery(delivery);
+        co_return Lent{.delivery = sent->id};
+    }
     RigFrameSource liveState() override { return {}; }
-    Task<qint64> show(QByteArray, QString) override { throw CollabError("nothing to show"); }
-    void remove(qint64) override {}
+    Task<qint64> show(QByteArray, QString) override {
+        co_return scene_.addItem(std::make_unique<StageRuntimeItem>(nullptr)).id();
+    }
+    void remove(qint64 item) override { scene_.endModel(item); }
     void drive(qint64, const LiveDriveRequest&) override {}
+
+private:
+    QilCloudService& cloud_;
+    StageScene& scene_;
 };
 
 struct Studio {
@@ -30,16 +44,16 @@ struct Studio {
     }
 
     SignedInStudio user;
-    NoStage stage;
+    StageScene scene{{.documents = [] { return std::vector<StageDocument>(); },
+                      .current = []() -> EditorSession* { return nullptr; },
+                      .isVisible = [] { return false; }}};
+    EmptyRigs stage{user.cloud, scene};
     CollabService link{0};
     AppDatabase database{QStringLiteral(":memory:")};
     CollabSessionService session{
         {.cloud = user.cloud, .link = link, .stage = stage, .database = database, .localAddress = [] {
              return QStringLiteral("127.0.0.1");
          }}};
-    StageScene scene{{.documents = [] { return std::vector<StageDocument>(); },
-                      .current = []() -> EditorSession* { return nullptr; },
-                      .isVisible = [] { return false; }}};
     CollabPanel panel{{.cloud = user.cloud, .session = session, .link = link, .stage = scene}};
 };
 
@@ -63,16 +77,24 @@ TEST(CollabPanel, TakesTwoArtistsThroughASession) {
     comes(host, "@leon invited, waiting");
     comes(host, "Waiting for guests…");
     comes(guest, "@mira invites you to their stage");
+    service.inject({.path = "/deliveries/", .method = "GET", .times = 9, .status = 500});
     press(leon, guest, "Accept");
     comes(guest, "On @mira's stage");
-    comes(host, "@leon is on your stage");
-    comes(host, "@leon");
+    comes(host, "Could not load @leon: The service refused.");
+    EXPECT_FALSE(host.says("@leon is on your stage"));
     comes(host, "placing…");
+    service.clearFaults();
+    press(leon, guest, "Refresh");
+    comes(host, "@leon is on your stage");
+    comes(host, "Live");
     press(mira, host, "Co-host");
     comes(host, "@leon co-hosts your stage");
     comes(guest, "co-hosting on @mira's stage");
     press(mira, host, "Guest only");
     comes(host, "@leon is on your stage");
+    mira.scene.removeItem(mira.scene.items().front()->id());
+    EXPECT_TRUE(waitUntil([&] { return !host.says("@leon is on your stage") && !host.says("Live"); }));
+    EXPECT_FALSE(host.says("placing…"));
     press(mira, host, "End");
     comes(host, "Invite a connection from the Connections section.");
     comes(guest, "Host ended the session");

@@ -12,7 +12,9 @@
 #include "app/l10n/motion_messages.h"
 #include "app/l10n/pose_messages.h"
 #include "app/l10n/settings_messages.h"
+#include "app/l10n/tracker_messages.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/ui/kit/busy.h"
 #include "app/ui/kit/commit_on_leave_field.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/number_slider.h"
@@ -34,19 +36,19 @@ View AnimationPanel::build() {
     watch(session_.document.selection);
     watch(session_.document.part<MeshStore>());
     const AnimationClip* const clip = player_.selectedClip();
+    const bool hasKeys = clip && !clip->keys.empty();
+    // The same sections in every state: the cards beside this one keep their places when a clip is chosen.
     return view<KToolCard>(
         {.title = motionMessages().animation(),
          .key = "animation",
-         .sections = {
-             clipSection(clip),
-             when(clip, [&] { return keysSection(*clip); }),
-             when(clip && !clip->keys.empty(), [&] {
-                 return toolSection({.title = motionMessages().timingProfile(),
-                                     .width = KToolWidth::flex,
-                                     .content = widget<ClipTimingView>(
-                                         [this] { return std::make_unique<ClipTimingView>(session_); }),
-                                     .padded = false});
-             })}});
+         .sections = {clipSection(clip), keysSection(clip),
+                      toolSection({.title = motionMessages().timingProfile(),
+                                   .width = KToolWidth::flex,
+                                   .content = hasKeys ? widget<ClipTimingView>(
+                                                            [this] { return std::make_unique<ClipTimingView>(session_); })
+                                                      : view<KEmptyState>({.icon = "spline",
+                                                                           .message = motionMessages().addTwoKeysFirst()}),
+                                   .padded = false})}});
 }
 
 void AnimationPanel::hideEvent(QHideEvent* event) {
@@ -78,6 +80,7 @@ View AnimationPanel::clipActions(const AnimationClip* clip) {
 View AnimationPanel::clipSection(const AnimationClip* clip) {
     return toolSection({.title = motionMessages().clip(),
                         .width = KToolWidth::wide,
+                        .elastic = true,
                         .content = column({
                             clipActions(clip),
                             clip ? inspector(*clip) : Views{},
@@ -128,20 +131,25 @@ Views AnimationPanel::inspector(const AnimationClip& clip) {
 
 // ---- Keys ----
 
-View AnimationPanel::keysSection(const AnimationClip& clip) {
+View AnimationPanel::keysSection(const AnimationClip* clip) {
     const MotionMessages say = motionMessages();
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    if (!clip)
+        return toolSection({.title = poseMessages().keyframes(),
+                            .content = column({view<KText>({.text = trackerMessages().chooseAClipToShowIt(),
+                                                            .style = &TextStyleSet::smallMuted,
+                                                            .maxLines = 0})})});
     const bool canKey = editor_.canKey();
     Views rows;
-    for (int i = 0; i < int(clip.keys.size()); ++i) rows.add(keyRow(clip, i));
+    for (int i = 0; i < int(clip->keys.size()); ++i) rows.add(keyRow(*clip, i));
     return toolSection({.title = poseMessages().keyframes(),
-                        .width = KToolWidth::regular,
                         .content = scrolling(column(std::move(rows))).expand(),
                         .footer = view<KActionStrip>(
                             {.actions = {{.label = say.addKeyTitle(),
                                           .tooltip = canKey ? say.theCurrentEditorStateAsTheNext() : say.selectALayerWithACage(),
                                           .enabled = canKey,
-                                          .onTap = [this, id = clip.id] { editor_.addKey(id); },
-                                          .color = appThemeTokensOf(this).colors.textPrimary}}}),
+                                          .onTap = [this, id = clip->id] { editor_.addKey(id); },
+                                          .color = theme.colors.textPrimary}}}),
                         .padded = false});
 }
 

@@ -22,7 +22,7 @@ private:
     View clipSection(const AnimationClip* clip);
     View clipActions(const AnimationClip* clip);
     Views inspector(const AnimationClip& clip);
-    View keysSection(const AnimationClip& clip);
+    View keysSection(const AnimationClip* clip);
     View keyRow(const AnimationClip& clip, int index);
     void goToKey(const QString& clipId, const QString& keyId);
 

@@ -7,6 +7,7 @@
 #include "app/rig/model/mesh_store.h"
 #include "app/ui/kit/panel_testing.h"
 #include "app/ui/kit/plot.h"
+#include "app/ui/kit/tool_card.h"
 
 namespace quillo {
 namespace {
@@ -46,6 +47,16 @@ TEST(AnimationPanel, ABlinkIsRecordedTimedAndTriggered) {
     shown.press("Done");
     EXPECT_FALSE(shown.says("Add Key"));
     EXPECT_EQ(studio.commands.undoList().size(), 8u);
+}
+
+TEST(AnimationPanel, IsAsWideWithoutAClip) {
+    Studio studio;
+    const auto width = [&] { return studio.panel.findChild<KToolCard*>()->sizeHint().width(); };
+    const int alone = width();
+    studio.shown->press("New Clip");
+    EXPECT_EQ(width(), alone);
+    for (const double y : {0.0, 8.0}) studio.record(y);
+    EXPECT_EQ(width(), alone);
 }
 
 TEST(AnimationPanel, TheCurveBendsWhereItIsTapped) {

@@ -15,6 +15,7 @@
 #include "app/ui/kit/selectable_text.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
 
 namespace quillo {
 
@@ -68,21 +69,23 @@ View MocapSharingDialog::build() {
     if (!link.isEmpty()) rows.add(view<KSelectableText>({.text = link, .style = &TextStyleSet::smallSecondary}));
     rows.add(view<KText>({.text = say.sharedWithCount(int(grants_.size())), .style = &TextStyleSet::titleBold}));
     if (grants_.empty()) rows.add(view<KText>({.text = say.nobodyYet(), .style = &TextStyleSet::smallMuted}));
+    Views people;
     for (const GrantOut& grant : grants_) {
         Callback<void()> remove;
         if (!isBusy)
             remove = [this, handle = grant.grantee.handle] { spawn(removePerson(handle), "MocapSharingDialog"); };
-        rows.add(view<KRow>(
-                     {.title = personText(grant.grantee),
-                      .trailing = {view<KText>({.text = grant.note.isEmpty() ? formatDateTime(grant.createdAt).left(10)
-                                                                             : grant.note,
-                                                .style = &TextStyleSet::smallMuted}),
-                                   view<KRowAction>({.label = common.remove(),
-                                                     .onTap = std::move(remove),
-                                                     .tooltip = say.withdrawAccess(),
-                                                     .tone = KRowActionTone::danger})}})
-                     .key(grant.grantee.handle));
+        people.add(view<KRow>(
+                       {.title = personText(grant.grantee),
+                        .trailing = {view<KText>({.text = grant.note.isEmpty() ? formatDateTime(grant.createdAt).left(10)
+                                                                               : grant.note,
+                                                  .style = &TextStyleSet::smallMuted}),
+                                     view<KRowAction>({.label = common.remove(),
+                                                       .onTap = std::move(remove),
+                                                       .tooltip = say.withdrawAccess(),
+                                                       .tone = KRowActionTone::danger})}})
+                       .key(grant.grantee.handle));
     }
+    rows.add(scrolling(column({.gap = theme.spacing.xs}, std::move(people))));
     if (!error_.isEmpty())
         rows.add(view<KText>(
             {.text = error_, .style = &TextStyleSet::smallMuted, .color = theme.colors.error, .maxLines = 0}));

@@ -8,6 +8,7 @@
 #include "app/ui/kit/row_parts.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
 
 namespace quillo {
 
@@ -36,18 +37,20 @@ View ProjectMembersDialog::build() {
         {view<KText>({.text = say.sharedWithCount(int(members_.size())), .style = &TextStyleSet::titleBold}).expand(),
          view<KRowAction>({.label = say.shareWithDots(), .onTap = std::move(share)})}));
     if (members_.empty()) rows.add(view<KText>({.text = say.nobodyYet(), .style = &TextStyleSet::smallMuted}));
+    Views people;
     for (const ProjectMemberOut& member : members_) {
         Callback<void()> remove;
         if (!isBusy && member.user.id)
             remove = [this, id = *member.user.id] { spawn(this->remove(id), "ProjectMembersDialog"); };
-        rows.add(view<KRow>({.title = personText(member.user),
-                             .trailing = {view<KText>({.text = formatDateTime(member.createdAt).left(10),
-                                                       .style = &TextStyleSet::smallMuted}),
-                                          view<KRowAction>({.label = common.remove(),
-                                                            .onTap = std::move(remove),
-                                                            .tone = KRowActionTone::danger})}})
-                     .key(member.user.handle));
+        people.add(view<KRow>({.title = personText(member.user),
+                               .trailing = {view<KText>({.text = formatDateTime(member.createdAt).left(10),
+                                                         .style = &TextStyleSet::smallMuted}),
+                                            view<KRowAction>({.label = common.remove(),
+                                                              .onTap = std::move(remove),
+                                                              .tone = KRowActionTone::danger})}})
+                       .key(member.user.handle));
     }
+    rows.add(scrolling(column(std::move(people))));
     if (!error_.isEmpty()) rows.add(view<KText>({.text = error_, .color = theme.colors.error, .maxLines = 0}));
     return view<KSheetDialog>(
         {.title = say.shareName(project_.name),

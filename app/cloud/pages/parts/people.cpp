@@ -5,6 +5,7 @@
 #include "app/l10n/hub_messages.h"
 #include "app/ui/kit/row.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
 
 namespace quillo {
 
@@ -35,7 +36,7 @@ View ChoosePersonDialog::build() {
     const auto close = [this] { cancel(); };
     return view<KSheetDialog>(
         {.title = title_,
-         .content = column({each(people_, personRow)}),
+         .content = scrolling(column({each(people_, personRow)})),
          .actions = {
              view<KButton>({.label = commonMessages().cancel(), .variant = KButtonVariant::subtle, .onTap = close})}});
 }

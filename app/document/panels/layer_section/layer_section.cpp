@@ -145,11 +145,11 @@ View LayerClipPanel::build() {
     watch(document.layers);
     const int id = currentLayerOf(session_);
     const LayerNode* layer = document.layers.layerNodeById(id);
-    if (!layer || (layer->kind() != LayerKind::image && layer->kind() != LayerKind::unifiedImage)) return {};
+    if (!layer) return {};
 
     const DocumentMessages say = documentMessages();
     const ThemeTokens& theme = appThemeTokensOf(this);
-    const bool isImage = layer->kind() == LayerKind::image;
+    const bool isImage = layer->kind() == LayerKind::image, isUnified = layer->kind() == LayerKind::unifiedImage;
     const std::vector<int> targets =
         isImage ? watch(document.layers.looks().clipTargetsOf(id)).value() : std::vector<int>();
     const bool picking = editor.layer() == id;
@@ -177,7 +177,7 @@ View LayerClipPanel::build() {
                                       .isSelected = [picking](int option) { return picking && option == 0; },
                                       .onSelect = choose});
     };
-    const QString state = !isImage          ? say.onMembers()
+    const QString state = isUnified         ? say.onMembers()
                           : targets.empty() ? say.notClipped()
                                             : layerNames(document, targets);
     return column({.padding = {0, theme.spacing.sm, 0, 0}},
@@ -185,7 +185,8 @@ View LayerClipPanel::build() {
                       row({.padding = {theme.spacing.sm, 0}},
                           {view<KText>({.text = state, .color = theme.colors.textMuted}).expand()})
                           .height(theme.sizes.row),
-                      edgedGroup({.top = true, .bottom = true}, {strip(std::move(picks)).expand()}),
+                      when(isImage || isUnified,
+                           [&] { return edgedGroup({.top = true, .bottom = true}, {strip(std::move(picks)).expand()}); }),
                       when(!others.empty(), [&] { return strip(std::move(others)); }),
                   });
 }
@@ -200,7 +201,7 @@ View LayerSection::build() {
     const DocumentMessages say = documentMessages();
     const auto facts = [this] { return std::make_unique<LayerFactsPanel>(session_); };
     const auto clip = [this] { return std::make_unique<LayerClipPanel>(session_); };
-    const bool clips = layer->kind() == LayerKind::image || layer->kind() == LayerKind::unifiedImage;
+    // The same sections for every layer: the cards beside this one keep their widths.
     return view<KToolCard>({.title = say.layer(),
                             .key = "layer",
                             .sections = {toolSection({.title = layerKindName(layer->kind()),
@@ -208,12 +209,10 @@ View LayerSection::build() {
                                                       .content = widget<LayerFactsPanel>(facts),
                                                       .padded = false,
                                                       .id = "facts"}),
-                                         when(clips, [&] {
-                                             return toolSection({.title = say.clip(),
-                                                                 .width = KToolWidth::narrow,
-                                                                 .content = widget<LayerClipPanel>(clip),
-                                                                 .padded = false});
-                                         })}});
+                                         toolSection({.title = say.clip(),
+                                                      .width = KToolWidth::narrow,
+                                                      .content = widget<LayerClipPanel>(clip),
+                                                      .padded = false})}});
 }
 
 }  // namespace quillo

@@ -11,6 +11,7 @@
 #include "app/ui/kit/dialog.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
 
 namespace quillo {
 
@@ -27,12 +28,12 @@ private:
         const ThemeTokens& theme = appThemeTokensOf(this);
         return view<KSheetDialog>(
             {.title = title_,
-             .content = column({.gap = theme.spacing.xs}, {each(lines_,
-                                                                [](const QString& line) {
-                                                                    return view<KText>({.text = line,
-                                                                                        .style = &TextStyleSet::bodySecondary,
-                                                                                        .maxLines = 0});
-                                                                })}),
+             .content = scrolling(column({.gap = theme.spacing.xs}, {each(lines_,
+                                                                          [](const QString& line) {
+                                                                              return view<KText>({.text = line,
+                                                                                                  .style = &TextStyleSet::bodySecondary,
+                                                                                                  .maxLines = 0});
+                                                                          })})),
              .contentWidth = 400,
              .actions = {view<KButton>({.label = commonMessages().close(),
                                         .variant = KButtonVariant::subtle,

@@ -191,6 +191,9 @@ void callCloud(ServiceLocator& services) {
     services.get<HeartbeatService>().start();
 }
 
-Task<> finishCloudTransfers(ServiceLocator& services) { return services.get<ProjectSyncService>().waitIdle(); }
+Task<> finishCloudTransfers(ServiceLocator& services) {
+    co_await services.get<CloudTransfers>().finishSaves();
+    co_await services.get<ProjectSyncService>().waitIdle();
+}
 
 }  // namespace quillo

@@ -2,9 +2,12 @@
 
 #include <algorithm>
 
+#include <QCoroTimer>
 #include <QFileInfo>
+#include <QScopeGuard>
 
 #include "app/base/files.h"
+#include "app/base/when_done.h"
 #include "app/cloud/client/cloud_error_text.h"
 #include "app/cloud/sync/project_sync_service.h"
 #include "app/document/model/document_state.h"
@@ -85,11 +88,20 @@ Task<QString> CloudTransfers::pushOpenProject() {
     co_return co_await pushLinked(*session, options);
 }
 
+Task<> CloudTransfers::finishSaves() {
+    const WeakGuard alive = guard_.watch();
+    while (alive && saves_ > 0) co_await QCoro::sleepFor(std::chrono::milliseconds(10));
+}
+
 /// Links the document when it has no project in this account's cloud, saves it and waits until it is there.
 Task<QString> CloudTransfers::pushLinked(EditorSession& session, BundleSaveOptions options) {
     const WeakGuard alive = guard_.watch();
     const WeakGuard isOpen = session.watch();
     const BusyTask busy(with_.tasks, accountMessages().savingToTheCloud());
+    ++saves_;
+    const auto end = qScopeGuard([&] {
+        if (alive) --saves_;
+    });
     const QString refusal = co_await linkToCloud(session);
     if (!alive || !isOpen) co_return refusal;
     if (!refusal.isEmpty()) {
@@ -116,7 +128,8 @@ Task<QString> CloudTransfers::linkToCloud(EditorSession& session) {
     const WeakGuard alive = guard_.watch();
     const WeakGuard isOpen = session.watch();
     const bool isKnown = co_await with_.cloud.refreshLibrary(CloudCall::silent);
-    if (!alive || !isOpen) co_return QString();
+    if (!alive) co_return QString();
+    if (!isOpen) co_return accountMessages().theProjectWasClosedBeforeItReached();
     if (!isKnown) co_return lastErrorOr(commonMessages().thatDidNotWorkSentence());
     DocumentFileState& files = projectFilesOf(session);
     const std::vector<ProjectOut>& projects = with_.cloud.state().projects;
@@ -127,8 +140,8 @@ Task<QString> CloudTransfers::linkToCloud(EditorSession& session) {
     QString error;
     try {
         co_await with_.sync.createCloudProject(files, projectTitleFromPath(files.path()));
-        if (alive)
-            co_await with_.cloud.refreshLibrary(CloudCall::silent);  // it tells whether a linked project still exists
+        // It tells whether a linked project still exists. The link is saved at once: it is all that leads there.
+        if (alive) whenDone(guard_, with_.cloud.refreshLibrary(CloudCall::silent), "CloudTransfers", [](bool) {});
     } catch (...) {
         error = cloudErrorText();
     }

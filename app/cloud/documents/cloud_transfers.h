@@ -31,6 +31,8 @@ public:
     Task<> saveToCloud();
     /// The same from the page of the open project, without questions.
     Task<QString> pushOpenProject();
+    /// Done when neither is under way.
+    Task<> finishSaves();
     /// Brings a version into a file that the artist chooses, the latest one unless `seq` says otherwise.
     Task<QString> openCloudVersion(ProjectOut project, std::optional<qint64> seq = {}, bool opensAfterwards = true);
     /// Open documents that were linked to it no longer are.
@@ -72,6 +74,7 @@ private:
     void tellSaved(const QString& path);
 
     const Inputs with_;
+    int saves_ = 0;  // on their way to the cloud
     LifetimeGuard guard_;
 };
 

@@ -109,7 +109,10 @@ Task<> ProjectSyncService::push(PushRequest request) {
         remember(request.projectId,
                  {request.cloudProjectId, outcome.result->seq, outcome.result->manifestSha256, lastPushedAt_});
     }
-    if (!isSuperseded) lastError_ = outcome.error;
+    if (!isSuperseded) {
+        lastError_ = outcome.error;
+        lastProjectId_ = request.cloudProjectId;
+    }
     if (const auto kept = outcomes_.find(request.cloudProjectId); kept != outcomes_.end() && request.isManual)
         kept->second = outcome;
 
@@ -148,6 +151,10 @@ std::optional<SyncState> ProjectSyncService::syncStateOf(const QString& projectI
                      .lastSeq = row["last_seq"].toLongLong(),
                      .lastManifestSha256 = row["last_manifest_sha"].toString(),
                      .lastPushedAt = QDateTime::fromMSecsSinceEpoch(row["last_pushed_at"].toLongLong())};
+}
+
+QString ProjectSyncService::errorOf(const DocumentFileState& files) const {
+    return files.cloudProjectId.value() == lastProjectId_ ? lastError_ : QString();
 }
 
 std::optional<bool> ProjectSyncService::isPushed(const DocumentFileState& files) {
@@ -307,10 +314,13 @@ Task<QString> ProjectSyncService::createCloudProject(DocumentFileState& files, Q
     const Json answer = co_await with_.cloud.api().post(path, wish);
     if (!alive) throw SignInEndedError();
     const QString id = JsonRecord(answer).get<QString>("id");
-    if (isOpen) {
-        files.cloudProjectId.set(id);
-        files.markModified();
+    if (!isOpen) {  // nothing would ever be saved to it
+        const QString unused = apiPath("/projects/{}", id);
+        co_await with_.cloud.api().remove(unused);
+        throw ApiError(404, accountMessages().theProjectWasClosedBeforeItReached());
     }
+    files.cloudProjectId.set(id);
+    files.markModified();
     co_return id;
 }
 

@@ -77,6 +77,8 @@ public:
 
     /// Of the latest push, whichever project it was; the error is empty after one that went well.
     const QString& lastError() const { return lastError_; }
+    /// The same, when it was the document's own.
+    QString errorOf(const DocumentFileState& files) const;
     const std::optional<PushResult>& lastResult() const { return lastResult_; }
     const QDateTime& lastPushedAt() const { return lastPushedAt_; }
     /// None for a project that was never pushed from here.
@@ -87,7 +89,8 @@ public:
 
     // ---- Projects in the cloud ----
 
-    /// Makes a project there and links the document to it; the next save writes the link down. Throws.
+    /// Makes a project there and links the document to it; the next save writes the link down. Throws, also when the
+    /// document was closed meanwhile: no project is left behind then.
     Task<QString> createCloudProject(DocumentFileState& files, QString name);
     static void unlinkCloudProject(DocumentFileState& files);
 
@@ -129,6 +132,7 @@ private:
     QString status_;
     int uploadedCount_ = 0;
     int uploadTotal_ = 0;
+    QString lastProjectId_;  // in the cloud
     QString lastError_;
     std::optional<PushResult> lastResult_;
     QDateTime lastPushedAt_;

@@ -241,6 +241,8 @@ TEST_F(ProjectSync, AFailureIsToldAndTheNextSaveMendsIt) {
     save(first);
     QCoro::waitFor(sync.waitIdle());
     EXPECT_EQ(sync.lastError(), "upload part rejected");
+    EXPECT_EQ(sync.errorOf(files), "upload part rejected");
+    EXPECT_EQ(sync.errorOf(DocumentFileState()), "");
     EXPECT_EQ(sync.takeOutcome(id)->error, "upload part rejected");
     EXPECT_EQ(versions(), 0u);
     EXPECT_FALSE(sync.syncStateOf("local"));
@@ -252,6 +254,15 @@ TEST_F(ProjectSync, AFailureIsToldAndTheNextSaveMendsIt) {
     save(first);
     QCoro::waitFor(sync.waitIdle());
     EXPECT_EQ(sync.lastError(), "The linked cloud project no longer exists.");
+}
+
+TEST_F(ProjectSync, ADocumentThatClosesWhileItIsLinkedLeavesNoProjectBehind) {
+    service.inject({.path = "/projects", .method = "POST", .delay = 100ms});
+    auto closing = std::make_unique<DocumentFileState>();
+    Task<QString> creation = sync.createCloudProject(*closing, "Empty");
+    closing.reset();
+    EXPECT_EQ(failureOf(std::move(creation)), "HTTP 404: The project was closed before it reached the cloud.");
+    EXPECT_EQ(service.with([](World& world) { return world.family("projects").size(); }), 1u);
 }
 
 TEST_F(ProjectSync, ADamagedVersionLeavesTheFileThatWasThere) {

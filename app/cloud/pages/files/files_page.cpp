@@ -34,6 +34,7 @@ struct FilesPage::OpenProject {
     std::optional<bool> hasChanges{};  // that the cloud doesn't have; none while that is being found out
     bool hasMocap = false;
     std::optional<SyncState> sync{};
+    QString error{};  // of its latest push
 };
 
 FilesPage::FilesPage(const Inputs& inputs)
@@ -98,6 +99,7 @@ FilesPage::OpenProject FilesPage::openProject() {
     project.isLinked = project.files->cloudProjectId.value().has_value();
     project.hasMocap = !watch(document.part<MocapLibrary>()).data().isEmpty();
     project.sync = with_.sync.syncStateOf(project.files->projectId);
+    project.error = with_.sync.errorOf(*project.files);
     const std::vector<ProjectOut>& known = cloud_.state().projects;
     project.isLinkDead = project.isLinked && cloud_.state().isLibraryKnown &&
                          std::none_of(known.begin(), known.end(), [&](const ProjectOut& other) {
@@ -165,7 +167,7 @@ QString FilesPage::syncText(const OpenProject& project) const {
     if (with_.sync.isPushing()) return say.syncing();
     if (!project.isLinked) return say.notInTheCloudSentence();
     if (project.isLinkDead) return say.theLinkedCloudProjectNoLongerExists();
-    if (!with_.sync.lastError().isEmpty()) return say.lastSyncFailed();
+    if (!project.error.isEmpty()) return say.lastSyncFailed();
     if (!project.hasChanges) return commonMessages().checking();
     return *project.hasChanges ? hubMessages().changesNotInTheCloudYet() : say.synced();
 }
@@ -174,7 +176,7 @@ QString FilesPage::syncDetails(const OpenProject& project) const {
     const AccountMessages say = accountMessages();
     if (with_.sync.isPushing()) return with_.sync.status().isEmpty() ? say.syncing() : with_.sync.status();
     if (!project.isLinked || project.isLinkDead) return {};
-    if (!with_.sync.lastError().isEmpty()) return say.lastSyncFailedError(with_.sync.lastError());
+    if (!project.error.isEmpty()) return say.lastSyncFailedError(project.error);
     if (!project.sync) return {};
     return say.lastPushedWhenAsVersionVersion(formatDateTime(project.sync->lastPushedAt), project.sync->lastSeq);
 }

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/animation/model/joint_rig_store.h"
 #include "app/base/log.h"
 #include "app/document/commands/layer_changes.h"
 #include "app/document/model/document_state.h"
@@ -39,14 +38,7 @@ EditCageCommand::EditCageCommand(DocumentState& document, CageRetrofitService& r
     if (std::any_of(deltas.begin(), deltas.end(), [](QPointF delta) { return delta.x() != 0 || delta.y() != 0; }))
         livePose_ = retrofit.fitter().deform(*cage, deltas);
 
-    regionNodes_ = document.part<KernelRegionSet>().nodesOfLayer(layerId);
-    const auto& joints = document.part<JointRigStore>();
-    for (const auto& [rigId, rig] : joints.rigs())
-        for (const auto& [jointId, refs] : rig.bindings)
-            for (const JointCageRef& ref : refs)
-                if (ref.cage == cage->id()) jointBindings_[rigId][jointId].insert(ref);
-    for (const auto& [ref, position] : joints.restPositions())
-        if (ref.cage == cage->id()) jointRestPositions_.emplace(ref, position);
+    boundBefore_ = BoundPoints::of(document, *cage);
 }
 
 bool EditCageCommand::isUpToDate() const {
@@ -58,7 +50,7 @@ bool EditCageCommand::isUpToDate() const {
 void EditCageCommand::apply() {
     if (!newCage_) return;
     putCage(*newCage_);
-    renumberBoundPoints();
+    boundBefore_.carriedTo(*newCage_, *oldCage_).put(document_, *newCage_);
     if (newLists_) {
         retrofit_.restore(layerId_, *newLists_);
         retrofit_.fitter().prepare(*newCage_);
@@ -71,7 +63,7 @@ void EditCageCommand::apply() {
 void EditCageCommand::undo() {
     if (!oldCage_) return;
     putCage(*oldCage_);
-    restoreBoundPoints();
+    boundBefore_.put(document_, *oldCage_);
     retrofit_.restore(layerId_, oldLists_);
     retrofit_.fitter().prepare(*oldCage_);
     document_.part<LayerChanges>().changed.notify(layerId_);
@@ -99,44 +91,6 @@ void EditCageCommand::fitLivePose() {
     const auto report = retrofit_.fitCageToTarget(layerId_, *livePose_, *oldCage_);
     log("live pose " + (report ? describe(*report) : QStringLiteral("fit failed — at rest")));
     if (report) newCage_ = *document_.part<MeshStore>().firstCageOfLayer(layerId_);
-}
-
-void EditCageCommand::renumberBoundPoints() {
-    const auto newIndexOf = [&](int index) -> std::optional<int> {
-        if (index < 0 || index >= oldCage_->pointCount()) return std::nullopt;
-        const int now = newCage_->indexOfHandle(oldCage_->handleIds()[std::size_t(index)]);
-        return now < 0 ? std::nullopt : std::optional(now);
-    };
-
-    if (!regionNodes_.empty()) {
-        KernelRegionSet::LayerNodes nodes;
-        for (const auto& [regionId, indices] : regionNodes_)
-            for (const int index : indices)
-                if (const auto now = newIndexOf(index)) nodes[regionId].insert(*now);
-        document_.part<KernelRegionSet>().setNodesOfLayer(layerId_, nodes);
-    }
-    document_.part<JointRigStore>().remapRefs([&](const JointCageRef& ref) -> std::optional<JointCageRef> {
-        if (ref.cage != oldCage_->id()) return ref;
-        const auto now = newIndexOf(ref.node);
-        return now ? std::optional(JointCageRef{ref.cage, *now}) : std::nullopt;
-    });
-}
-
-void EditCageCommand::restoreBoundPoints() {
-    if (!regionNodes_.empty()) document_.part<KernelRegionSet>().setNodesOfLayer(layerId_, regionNodes_);
-
-    auto& joints = document_.part<JointRigStore>();
-    joints.remapRefs([&](const JointCageRef& ref) -> std::optional<JointCageRef> {
-        return ref.cage == oldCage_->id() ? std::nullopt : std::optional(ref);
-    });
-    for (const auto& [rigId, bindings] : jointBindings_) {
-        const JointRig* present = joints.rig(rigId);
-        if (!present) continue;
-        JointRig rig = *present;
-        for (const auto& [jointId, refs] : bindings) rig.bindings[jointId].insert(refs.begin(), refs.end());
-        joints.put(std::move(rig));
-    }
-    for (const auto& [ref, position] : jointRestPositions_) joints.rememberRestPosition(ref, position);
 }
 
 }  // namespace quillo

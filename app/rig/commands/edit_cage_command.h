@@ -1,14 +1,12 @@
 #pragma once
 
-#include <map>
 #include <optional>
 #include <set>
 
-#include "app/animation/model/joint_rig.h"
 #include "app/document/commands/document_command.h"
+#include "app/rig/commands/bound_points.h"
 #include "app/rig/commands/cage_retrofit_service.h"
 #include "app/rig/model/cage.h"
-#include "app/rig/model/kernel/kernel_regions.h"
 
 namespace quillo {
 
@@ -26,7 +24,7 @@ struct CageShape {
 };
 
 /// Gives a layer's first cage another shape. What was made for the old one is carried over: keyframes and
-/// the pose on screen keep their drawing, regions and joints keep the points that are still there.
+/// the pose on screen keep their drawing, and BoundPoints keeps what is bound to its points.
 ///
 /// To prepare the new cage in the background first, prepare editedCage(), and push the command only while
 /// isUpToDate() holds.
@@ -47,8 +45,6 @@ private:
     void putCage(const Cage& cage);
     void carryOver();
     void fitLivePose();
-    void renumberBoundPoints();
-    void restoreBoundPoints();
 
     DocumentState& document_;
     CageRetrofitService& retrofit_;
@@ -63,11 +59,7 @@ private:
 
     std::vector<StoredDeltas> oldLists_;
     std::optional<std::vector<StoredDeltas>> newLists_;  // since the first apply
-
-    // What was bound to the old cage's points.
-    KernelRegionSet::LayerNodes regionNodes_;
-    std::map<QString, std::map<int, std::set<JointCageRef>>> jointBindings_;  // by rig and joint
-    std::map<JointCageRef, QPointF> jointRestPositions_;
+    BoundPoints boundBefore_;
 };
 
 }  // namespace quillo

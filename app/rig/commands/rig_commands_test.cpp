@@ -174,12 +174,46 @@ TEST_F(RigCommandsTest, AnEditedCageKeepsWhatWasMadeForTheOldOne) {
     EXPECT_EQ(document.part<ClipStore>().findById("blink")->keys[0].deltas.valueOr(kFace, {}), fitted(6));
     EXPECT_EQ(*document.part<AuthoredOffsets>().find(kFace), fitted(7));
 
+    // The new point goes with the one beside it.
     const auto& regions = document.part<KernelRegionSet>();
     EXPECT_THAT(regions.findById(0)->nodes, ElementsAre(CageNodeRef{kFace, 1}, CageNodeRef{kEye, 2}));
-    EXPECT_THAT(regions.findById(1)->nodes, ElementsAre(CageNodeRef{kFace, 2}));
+    EXPECT_THAT(regions.findById(1)->nodes, ElementsAre(CageNodeRef{kFace, 2}, CageNodeRef{kFace, 3}));
     const auto& joints = document.part<JointRigStore>();
-    EXPECT_THAT(joints.rig("rig")->bindings.at(0), ElementsAre(JointCageRef{"cage_1", 2}, JointCageRef{"cage_2", 1}));
-    EXPECT_EQ(joints.restPositions(), (JointRigStore::RestPositions{{{"cage_1", 2}, {30, 0}}}));
+    EXPECT_THAT(joints.rig("rig")->bindings.at(0),
+                ElementsAre(JointCageRef{"cage_1", 2}, JointCageRef{"cage_1", 3}, JointCageRef{"cage_2", 1}));
+    EXPECT_EQ(joints.restPositions(), (JointRigStore::RestPositions{{{"cage_1", 2}, {30, 0}}, {{"cage_1", 3}, {30, 0}}}));
+}
+
+TEST_F(RigCommandsTest, WhatHangsOnLostPointsAloneMovesToTheNearest) {
+    fillDocument();
+    document.part<KernelRegionSet>().replaceAll({{.id = 0, .nodes = {{kFace, 3}}}});
+    auto& joints = document.part<JointRigStore>();
+    joints.put({.id = "rig", .layerId = kFace, .joints = {{0, {.id = 0}}}, .bindings = {{0, {{"cage_1", 3}}}}});
+    auto& physics = document.part<PhysicsModelStore>();
+    PhysicsModel body{.layerId = kFace};
+    for (const int handle : {0, 1, 2, 3}) {
+        PhysicsNode& node = body.addNode({});
+        node.point = {10.0 * handle, 0};
+        node.ownedBy = CageHandleRef{"cage_1", handle};
+        node.anchorToOwner();
+        if (handle > 0) body.linkNodes(handle - 1, handle);
+    }
+    PhysicsNode& free = body.addNode({});
+    free.point = {30, 5};
+    free.anchors = {{{"cage_1", 3}, 1}};
+    free.bindOffset = {0, 5};
+    physics.set(kFace, body);
+
+    push(std::make_unique<EditCageCommand>(
+        document, retrofit, kFace, CageShape{.points = {{0, 0}, {22, 0}}, .edges = {{0, 1}}, .handleIds = {0, 2}}));
+    EXPECT_THAT(document.part<KernelRegionSet>().findById(0)->nodes, ElementsAre(CageNodeRef{kFace, 1}));
+    EXPECT_THAT(joints.rig("rig")->bindings.at(0), ElementsAre(JointCageRef{"cage_1", 1}));
+    const std::vector<PhysicsNode>& nodes = physics.modelOfLayer(kFace)->nodes;
+    ASSERT_EQ(nodes.size(), 3u) << "one for each point, and the free one";
+    EXPECT_EQ(nodes[1].point, QPointF(22, 0));
+    EXPECT_THAT(nodes[0].links, ElementsAre(1)) << "the chain holds together";
+    EXPECT_EQ(nodes[2].anchors[0].handle, (CageHandleRef{"cage_1", 2}));
+    EXPECT_EQ(nodes[2].bindOffset, QPointF(8, 5)) << "where it hung";
 }
 
 TEST_F(RigCommandsTest, AnEditOfAPoseLayersCageRefitsItsPoses) {

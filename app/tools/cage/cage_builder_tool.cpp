@@ -305,6 +305,7 @@ std::vector<int> CageBuilderTool::selectedPoints() const {
 void CageBuilderTool::deletePoints() {
     const std::vector<int> points = selectedPoints();
     if (points.empty()) return;
+    if (int(points.size()) + 2 > cage()->pointCount()) return deleteCage();  // nothing is left to deform with
     CageShape shape = CageShape::of(*cage());
     for (auto point = points.rbegin(); point != points.rend(); ++point) {
         shape.points.erase(shape.points.begin() + *point);

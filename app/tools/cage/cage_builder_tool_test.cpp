@@ -146,6 +146,10 @@ TEST(CageBuilder, DeletesAndFillsPoints) {
     session.commands.undo();
     session.commands.undo();
     EXPECT_EQ(session.cage().pointCount(), 8);
+
+    session.selectPoints({0, 1, 2, 3, 4, 5, 6, 7});
+    session.tool.deletePoints();
+    EXPECT_FALSE(session.cages.firstCageOfLayer(kLayer));
 }
 
 TEST(CageBuilder, EditsAShapeAndKeepsItsHandles) {

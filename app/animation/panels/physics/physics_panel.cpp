@@ -49,9 +49,19 @@ View PhysicsPanel::build() {
                                    .content = canTune ? widget<PhysicsTuneView>(
                                                             [this] { return std::make_unique<PhysicsTuneView>(session_); })
                                                       : view<KEmptyState>({.icon = "spline",
-                                                                           .message = motionMessages().placeNodesWithACtrlClick()}),
+                                                                           .message = howToBegin()}),
                                    .padded = false}),
                       padSection(), settingsSection()}});
+}
+
+bool PhysicsPanel::hasCage() {
+    return editor_.layer() && watch(session_.document.part<MeshStore>()).firstCageOfLayer(*editor_.layer());
+}
+
+QString PhysicsPanel::howToBegin() {
+    const MotionMessages say = motionMessages();
+    if (!editor_.layer()) return say.selectALayerToGiveItPhysics();
+    return hasCage() ? say.placeNodesWithACtrlClick() : say.selectALayerWithACage();
 }
 
 // ---- The node ----
@@ -88,12 +98,9 @@ View PhysicsPanel::nodeSection() {
         rows.add(check(say.ownValues(), node->hasOverrides(), [this](bool on) { editor_.setOwnSettings(on); },
                        node->hasOverrides() ? say.backToTheCageValues() : say.giveThisNodeItsOwnValues()));
     }
-    const auto& cages = watch(session_.document.part<MeshStore>());
     const int bound = node ? int(node->handles.size()) + node->ownedBy.has_value() : 0;
     QString hint;
-    if (!editor_.layer()) hint = say.selectALayerToGiveItPhysics();
-    else if (!cages.firstCageOfLayer(*editor_.layer())) hint = say.selectALayerWithACage();
-    else if (!node) hint = say.placeNodesWithACtrlClick();
+    if (!node || !hasCage()) hint = howToBegin();
     else if (editor_.isBinding()) hint = say.clickCageNodesToBindPressAgain();
     else if (bound == 0 && !node->fixed) hint = say.bindThisNodeToCageNodes();  // until then it carries nothing
     if (!hint.isEmpty())

@@ -21,6 +21,8 @@ protected:
 
 private:
     bool isNodeMode() const;
+    bool hasCage();
+    QString howToBegin();
     View nodeSection();
     View padSection();
     View settingsSection();

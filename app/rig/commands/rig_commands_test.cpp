@@ -16,6 +16,7 @@
 #include "app/rig/commands/rename_link_group_command.h"
 #include "app/rig/commands/replace_key_packages_command.h"
 #include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -97,6 +98,7 @@ struct RigCommandsTest : testing::Test {
         document.part<ClipStore>().add(
             {.id = "blink", .layerId = kEye, .keys = {{.id = "shut", .deltas = {{kFace, movedBy(6)}}}}});
         document.part<AuthoredOffsets>().set(kFace, movedBy(7));
+        document.part<PoseLayerRegistry>().setResidual(kFace, movedBy(8));
         document.part<KernelRegionSet>().replaceAll(
             {{.id = 0, .nodes = {{kFace, 1}, {kFace, 2}, {kEye, 2}}}, {.id = 1, .nodes = {{kFace, 3}}}});
 
@@ -173,6 +175,7 @@ TEST_F(RigCommandsTest, AnEditedCageKeepsWhatWasMadeForTheOldOne) {
     EXPECT_EQ(document.part<EyeKeyframeStore>().findById(kFace, "up")->deltas, fitted(5));
     EXPECT_EQ(document.part<ClipStore>().findById("blink")->keys[0].deltas.valueOr(kFace, {}), fitted(6));
     EXPECT_EQ(*document.part<AuthoredOffsets>().find(kFace), fitted(7));
+    EXPECT_EQ(*document.part<PoseLayerRegistry>().residualOf(kFace), fitted(8));
 
     // The new point goes with the one beside it.
     const auto& regions = document.part<KernelRegionSet>();

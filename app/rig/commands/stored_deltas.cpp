@@ -7,6 +7,7 @@
 #include "app/animation/model/clips/clip_store.h"
 #include "app/document/model/document_state.h"
 #include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
@@ -81,6 +82,7 @@ QString StoredDeltas::key() const {
         case Holder::poseOverride: return "override:" + id;
         case Holder::eye: return "eye:" + id;
         case Holder::clipKey: return "anim:" + id;
+        case Holder::unkeyed: return "unkeyed";
         case Holder::authored: break;
     }
     return QStringLiteral("baseline");
@@ -110,6 +112,8 @@ std::vector<StoredDeltas> storedDeltasOfLayer(DocumentState& document, int layer
                 lists.push_back({.holder = Holder::clipKey, .id = key.id, .clipId = clip->id, .deltas = *deltas});
 
     if (const auto* offsets = document.part<AuthoredOffsets>().find(layerId)) lists.push_back({.deltas = *offsets});
+    if (const auto* unkeyed = document.part<PoseLayerRegistry>().residualOf(layerId))
+        lists.push_back({.holder = Holder::unkeyed, .deltas = *unkeyed});
     return lists;
 }
 
@@ -118,6 +122,7 @@ void putStoredDeltas(DocumentState& document, int layerId, std::span<const Store
     for (const StoredDeltas& list : lists) {
         if (list.holder == Holder::expression) expressionDeltas.set(list.id, list.deltas);
         if (list.holder == Holder::authored) document.part<AuthoredOffsets>().set(layerId, list.deltas);
+        if (list.holder == Holder::unkeyed) document.part<PoseLayerRegistry>().setResidual(layerId, list.deltas);
     }
     if (!expressionDeltas.empty()) document.part<ExpressionList>().mergeDeltas(layerId, expressionDeltas);
 

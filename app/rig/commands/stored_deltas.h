@@ -19,6 +19,7 @@ struct StoredDeltas {
         eye,
         clipKey,
         authored,  // the artist's part of a bound layer's shape
+        unkeyed,   // what was sculpted and taken into no key
     };
     Holder holder = Holder::authored;
     QString id{};          // of the expression, the keyframe or the clip key
@@ -26,7 +27,7 @@ struct StoredDeltas {
     int poseLayerId = -1;  // of a pose override
     std::vector<QPointF> deltas{};
 
-    /// "expr:<id>", "pose:<id>", "override:<id>", "eye:<id>", "anim:<id>" or "baseline".
+    /// "expr:<id>", "pose:<id>", "override:<id>", "eye:<id>", "anim:<id>", "baseline" or "unkeyed".
     QString key() const;
 
     friend bool operator==(const StoredDeltas&, const StoredDeltas&) = default;

@@ -31,7 +31,7 @@ void RestPose::rest(int poseLayer) {
                            .direction = direction ? std::optional(*direction) : std::nullopt});
     if (anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount())) directions.set(poseLayer, {});
     std::vector<QPointF> unkeyed = document_.part<PoseLayerRegistry>().departureOf(poseLayer).residual;
-    unkeyed.resize(std::size_t(cage->pointCount()));
+    if (int(unkeyed.size()) != cage->pointCount()) unkeyed.assign(std::size_t(cage->pointCount()), {});
     cages.setCageDeltas(poseLayers_.back().cageId, std::move(unkeyed));
 }
 

@@ -73,11 +73,12 @@ ReadProject readAutosave(const QString& path, const QString& projectPath) {
         std::map<int, DeflatedBytes> textures = readBundleTextures(projectPath);
         project.isFileDamaged = !isWhole(projectPath, textures.size());
         const std::map<int, ToldPicture> own = readToldPictures(path), saved = readToldPictures(projectPath);
+        const bool isAsItWas = readRecoveryOf(path) == readFileStamp(projectPath);
         for (BundleLayerRecord& layer : project.bundle.layers) {
             const auto found = saved.find(layer.layerId);
             if (layer.hasPixels() || found == saved.end()) continue;
             const auto& [id, picture] = *found;
-            if (!picture.isSameAs(own.at(id))) textures.erase(id);
+            if (!isAsItWas && !picture.isSameAs(own.at(id))) textures.erase(id);
             layer.texture.width = picture.size.width();
             layer.texture.height = picture.size.height();
         }
@@ -242,10 +243,12 @@ Task<> ProjectLoader::takeFromArtwork(EditorSession& session, QString path, int 
     const int revision = context.document.layers.documentRevision();
     std::map<int, LayerPixels> pictures = co_await readWantedPictures(workers_, path, factor, std::move(wanted));
     if (!alive || context.document.layers.documentRevision() != revision) co_return;
+    auto& files = context.document.part<DocumentFileState>();
     for (auto& [id, pixels] : pictures) {
         LayerNode* const layer = context.document.layers.layerNodeById(id);
         if (!layer) continue;
         layer->downsampleFactor = factor;
+        if (files.isSaved(id, finestOf(context.pixels.get(id)))) files.markModified();  // the file has a coarser one
         context.pixels.putRecord(id, std::make_shared<LayerPixelRecord>(std::move(pixels)));
     }
 }

@@ -127,6 +127,7 @@ TEST_F(ProjectLoaderTest, TakesFinerPicturesOnlyOfTheSameLayers) {
         ASSERT_TRUE(load(whole));
         EXPECT_EQ(pixelWidths(whole), widths) << change;
         EXPECT_EQ(colors(whole), painted) << change;
+        EXPECT_EQ(filesOf(whole).isModified(), widths != std::vector({8, 16})) << change;
         EXPECT_EQ(notices.notices().empty(), widths == cases[0].widths) << change;
         for (const Notice& notice : std::vector(notices.notices())) notices.dismiss(notice.id);
     }

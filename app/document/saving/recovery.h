@@ -37,7 +37,7 @@ struct ToldPicture {
     /// Whether it is the same layer's, perhaps in another resolution.
     bool isSameAs(const ToldPicture& other) const {
         const bool isSameLayer = layerName == other.layerName && layerSize == other.layerSize;
-        return isSameLayer || !hash || !other.hash || hash == other.hash;
+        return isSameLayer || (hash && hash == other.hash);
     }
 };
 /// By layer; none of an unreadable project.

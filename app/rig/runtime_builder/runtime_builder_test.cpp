@@ -232,6 +232,18 @@ TEST(RuntimeModelBuilder, ExportedModelPlaysWithItsPictures) {
     EXPECT_GT(middle(), before + 5);
 }
 
+TEST(RuntimeModelBuilder, CoarsePicturesLieWhereWholeOnesDo) {
+    RiggedDocument rig;
+    const auto placeOfFace = [&](int side) {
+        rig.pixels.put(rig.kFace, picture(side, side, 1), side, side);
+        const CoreModelPtr playing = loaded(*QCoro::waitFor(rig.builder.buildExport()));
+        std::array<float, 6> place{};
+        builtEngine().core.Core_LayerTransform(playing.get(), rig.kFace, place.data());
+        return place;
+    };
+    EXPECT_EQ(placeOfFace(20), placeOfFace(40));
+}
+
 TEST(RuntimeModelBuilder, KernelKeepsTheKeyframesThatFitItsLayout) {
     FullRig rig;
     rig.builder.trainedKernel = [&] {

@@ -46,22 +46,43 @@ std::vector<QString> facesOf(const TrainedKernel& kernel) {
     return faces;
 }
 
-/// How many faces a fit was made for, which is its fourth number.
-std::size_t faceCountOf(const std::vector<float>& fit) {
-    return fit.size() > 3 && fit[3] > 0 && fit[3] < 1e6f ? std::size_t(fit[3]) : 0;
+/// The second number of a fit is how many regions it was made for, the fourth how many faces.
+int countIn(const std::vector<float>& fit, std::size_t place) {
+    return fit.size() > place && fit[place] > 0 && fit[place] < 1e6f ? int(fit[place]) : 0;
 }
 
-/// Whether the faces that it was trained on are still there, and paired as they were.
+/// As they were for a fit of so many regions. Layers that got their cage since have none, and are left out.
+void assignSavedRegions(TrainedKernel& kernel, const KernelRegionSet& regions, int count) {
+    assignRegions(kernel, regions);
+    if (kernel.regionCount <= count) return;
+    std::erase_if(kernel.layout, [&](const auto& entry) { return regions.nodesOfLayer(entry.layer).empty(); });
+    assignRegions(kernel, regions);
+}
+
+/// Whether the cage points would still get the regions that they had in the training.
+bool hasItsRegions(const TrainedKernel& kernel, const KernelRegionSet& regions) {
+    TrainedKernel again{.layout = kernel.layout};
+    assignSavedRegions(again, regions, kernel.regionCount);
+    const std::vector<CageNodeRef> before = nodesOf(kernel), now = nodesOf(again);
+    for (std::size_t i = 0, place = 0; i < now.size(); ++i, ++place) {
+        while (before[place] != now[i]) ++place;
+        if (again.nodeRegion[i] != kernel.nodeRegion[place]) return false;
+    }
+    return again.regionCount == kernel.regionCount;
+}
+
+/// Whether the faces and regions that it was trained on are still there, and paired as they were.
 bool isTrainedOn(const TrainedKernel& kernel, DocumentState& document) {
     const auto& pairs = document.part<PairList>().pairs();
     const auto& faces = document.part<MocapLibrary>().data().keyframes;
-    return std::ranges::all_of(kernel.keyframes, [&](const TrainedKernel::Keyframe& keyframe) {
+    const auto isThere = [&](const TrainedKernel::Keyframe& keyframe) {
         const auto isIt = [&](const MatchedPair& pair) {
             return pair.mocapId == keyframe.faceId && pair.exprId == keyframe.expressionId;
         };
         const bool isPaired = keyframe.expressionId.isEmpty() ? pairs.empty() : std::ranges::any_of(pairs, isIt);
         return isPaired && std::ranges::find(faces, keyframe.faceId, &TrackedKeyframe::id) != faces.end();
-    });
+    };
+    return std::ranges::all_of(kernel.keyframes, isThere) && hasItsRegions(kernel, document.part<KernelRegionSet>());
 }
 
 std::vector<float> curvePoints(const TimingCurve& curve) {
@@ -86,6 +107,7 @@ KernelTrainer::KernelTrainer(EditorContext& session, const EngineWorkerService* 
     });
     listeners_.listen(document_.part<PairList>(), [this] { checkSavedFit(); });
     listeners_.listen(document_.part<MocapLibrary>(), [this] { checkSavedFit(); });
+    listeners_.listen(document_.part<KernelRegionSet>(), [this] { checkSavedFit(); });
     sendSmoothing();
     auto& takers = session.part<LiveDriveTakers>();
     takers.kernelSchema = [this] { return schema(); };
@@ -134,8 +156,11 @@ bool KernelTrainer::buildRegions() {
     try {
         const TrainedKernel set = collectTrainingSet(document_, document_.part<SavedKernelFit>().schema);
         rebuildKernelRegions(document_, set);
-        report(poseMessages().discoveredRegionsOverNodes(qint64(regions.regions().size()),
-                                                            qint64(nodesOf(set).size())));
+        const QString found = poseMessages().discoveredRegionsOverNodes(qint64(regions.regions().size()),
+                                                                        qint64(nodesOf(set).size()));
+        if (fit_ && document_.part<SavedKernelFit>().values.empty())
+            fail(found + u' ' + poseMessages().savedModelNoLongerMatchesRefit());
+        else report(found);
     } catch (const TrainingError& error) {
         return fail(QString::fromUtf8(error.what()));
     }
@@ -210,7 +235,7 @@ Task<bool> KernelTrainer::train() {
     co_return true;
 }
 
-/// A project can only take up a fit again with the faces that it was trained on. Undo brings both back.
+/// A project can only take up a fit again with the faces and regions that it was trained on. Undo brings all back.
 void KernelTrainer::checkSavedFit() {
     auto& saved = document_.part<SavedKernelFit>();
     if (!fit_ || isTrainedOn(*fit_, document_) == !saved.values.empty()) return;
@@ -219,7 +244,7 @@ void KernelTrainer::checkSavedFit() {
         report({});
     } else {
         saved.values.clear();
-        fail(poseMessages().savedModelNoLongerMatchesTheKeyframes());
+        fail(poseMessages().savedModelNoLongerMatchesRefit());
     }
 }
 
@@ -250,12 +275,12 @@ void KernelTrainer::restore() {
     if (fit_ || saved.values.empty() || isTraining()) return;
     TrainedKernel kernel;
     try {
-        kernel = collectTrainingSet(document_, saved.schema, faceCountOf(saved.values));
+        kernel = collectTrainingSet(document_, saved.schema, std::size_t(countIn(saved.values, 3)));
     } catch (const TrainingError& error) {
         fail(QString::fromUtf8(error.what()));
         return;
     }
-    assignRegions(kernel, document_.part<KernelRegionSet>());
+    assignSavedRegions(kernel, document_.part<KernelRegionSet>(), countIn(saved.values, 1));
     kernel.fit = saved.values;
     const qint64 keyframes = qint64(kernel.keyframes.size()), regions = kernel.regionCount;
     if (!install(std::move(kernel))) {

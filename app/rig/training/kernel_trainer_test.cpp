@@ -170,6 +170,20 @@ TEST(KernelTrainer, AProjectKeepsWhatItLearnedWithItsPairs) {
     pairs.replaceAll(trained);  // undone
     EXPECT_FALSE(lesson.trainer->hasFailed());
     EXPECT_EQ(answerWhenReopened(), before);
+
+    // A layer that gets its cage now changes nothing. Regions made anew, with its points, do.
+    lesson.add(std::make_unique<ImageLayer>(LayerFields{.id = 3}));
+    lesson.cages.putCage(Cage("c3", 3, {{0, 0}, {9, 0}, {9, 9}}, {{0, 1}, {1, 2}}, {}, {}));
+    EXPECT_EQ(answerWhenReopened(), before);
+    auto& regions = lesson.document.part<KernelRegionSet>();
+    const std::vector<KernelRegion> found = regions.regions();
+    EXPECT_TRUE(lesson.trainer->buildRegions());
+    ASSERT_NE(regions.regions(), found);
+    EXPECT_TRUE(saved.values.empty());
+    EXPECT_TRUE(lesson.trainer->hasFailed());
+    lesson.commands.undo();
+    EXPECT_FALSE(lesson.trainer->hasFailed());
+    EXPECT_EQ(answerWhenReopened(), before);
 }
 
 TEST(KernelTrainer, AuthoredCurvesShapeTheWay) {

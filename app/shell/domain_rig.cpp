@@ -19,6 +19,7 @@
 #include "app/rig/panels/model/model_panel.h"
 #include "app/rig/panels/pose/pose_panel.h"
 #include "app/rig/panels/transition/transition_panel.h"
+#include "app/rig/poses/pose_eye_controller.h"
 #include "app/rig/thumbnails/expression_thumbnails.h"
 #include "app/rig/training/kernel_trainer.h"
 #include "app/rig/training/weight_smoothing_settings.h"
@@ -72,6 +73,12 @@ void beginSession(EditorContext& session) {
         const KeyPackage* const package = session.part<RigInputState>().selectedPackage();
         return package ? package->id : QString();
     });
+    auto& poses = session.part<PoseEyeController>();
+    deleting.watchChoice([&poses] {
+        const std::optional<int> place = poses.selectedPoseKeyframe();
+        return place ? QString::number(*place) : QString();
+    });
+    deleting.watchChoice([&poses] { return poses.selectedEyeKeyframe().value_or(QString()); });
     session.part<ToolManager>().add(AppTool::poseBindPick, std::make_unique<PoseBindPickTool>(session));
 }
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "app/engine/context/canvas_gesture.h"
+#include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/rig/model/groups/layer_groups.h"
 #include "app/tools/tool_manager.h"
@@ -150,6 +151,8 @@ TEST_F(Canvas, TheActiveToolIsAskedFirstForADelete) {
     tools.add(AppTool::physics, std::make_unique<LoggingTool>(calls, "physics"));
     EXPECT_TRUE(tools.deleteSelection());
     EXPECT_THAT(take(), ElementsAre("ffd delete", "mesh activated", "mesh delete", "ffd delete", "physics delete"));
+    EXPECT_TRUE(session.context.part<DeleteTargetService>().deleteTarget());
+    EXPECT_THAT(take(), ElementsAre("physics delete")) << "the next press";
 }
 
 }  // namespace

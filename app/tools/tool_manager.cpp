@@ -4,10 +4,13 @@
 #include <stdexcept>
 
 #include "app/base/log.h"
+#include "app/engine/context/delete_target_service.h"
+#include "app/engine/context/editor_context.h"
 
 namespace quillo {
 
-ToolManager::ToolManager(EditorContext& context, const ActiveTool* choice) : choice_(choice), picker_(context) {
+ToolManager::ToolManager(EditorContext& context, const ActiveTool* choice)
+    : context_(context), choice_(choice), picker_(context) {
     if (choice_) subscription_ = choice_->listen([this] { syncWithChoice(); });
 }
 
@@ -51,9 +54,18 @@ void ToolManager::syncWithChoice() {
 }
 
 bool ToolManager::deleteSelection() {
-    if (active_ && active_->deleteSelection()) return true;
+    if (active_ && deleteSelectionOf(*active_)) return true;
     return std::any_of(tools_.begin(), tools_.end(),
-                       [this](const auto& tool) { return tool && tool.get() != active_ && tool->deleteSelection(); });
+                       [this](const auto& tool) { return tool && tool.get() != active_ && deleteSelectionOf(*tool); });
+}
+
+bool ToolManager::deleteSelectionOf(CanvasTool& tool) {
+    if (!tool.deleteSelection()) return false;
+    // Until the artist goes on to a tool with things of its own.
+    const auto isStillMeant = [this, active = active_] { return !active_ || active_ == active; };
+    context_.part<DeleteTargetService>().choose(
+        {.isHighlighted = isStillMeant, .remove = [this, &tool] { deleteSelectionOf(tool); }});
+    return true;
 }
 
 bool ToolManager::cancelEdits() {

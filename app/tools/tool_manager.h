@@ -30,7 +30,8 @@ public:
     CanvasTool* active() const { return active_; }
     /// Takes back what is being dragged. False when there is nothing.
     bool cancelEdits();
-    /// Offers a Delete to the active tool, then to the others. False when none took it.
+    /// Offers a Delete to the active tool, then to the others. False when none took it. Further presses are meant for
+    /// the one that did, and for nothing else until something is chosen.
     bool deleteSelection();
     const std::vector<CanvasTool*>& overlays() const { return overlays_; }
     /// One of the tools paints something else.
@@ -45,7 +46,9 @@ public:
 private:
     void syncWithChoice();
     void follow(const CanvasTool& tool);
+    bool deleteSelectionOf(CanvasTool& tool);
 
+    EditorContext& context_;
     const ActiveTool* const choice_;
     LayerPickTool picker_;
     std::unique_ptr<CanvasTool> base_;

@@ -61,7 +61,6 @@ bool LayerEditService::pasteLayers() {
 }
 
 bool LayerEditService::deleteSelectedLayers() {
-    if (deleteInTools && deleteInTools()) return true;
     DocumentState& document = context_.document;
     if (!document.layers.document()) return false;
     // What a selected group holds goes with it. The first comes back last, and is the selected one then.

@@ -22,8 +22,9 @@ public:
     bool pasteLayers();
 
     bool deleteSelectedLayers();
-    /// Tools that have something selected take a Delete for it; true when one did.
-    std::function<bool()> deleteInTools;
+    /// What the Delete key means: what a tool has selected, or else the layers.
+    bool deleteSelection() { return (deleteInTools && deleteInTools()) || deleteSelectedLayers(); }
+    std::function<bool()> deleteInTools;  // true when one had something
 
     /// Keeps the selected layers together from now on; a click on one selects them all. Needs two.
     bool groupLayers();

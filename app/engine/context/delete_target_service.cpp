@@ -1,5 +1,6 @@
 #include "app/engine/context/delete_target_service.h"
 
+#include <algorithm>
 #include <utility>
 
 #include <QEvent>
@@ -46,7 +47,7 @@ bool DeleteTargetService::deleteTarget() {
     const DeleteTarget target = *target_;
     const bool hasList = target.list == list_;  // it may have been destroyed
     const bool isHighlighted = hasList && target.isHighlighted();
-    const bool isChosen = isHighlighted && chosen() == chosenWith_;
+    const bool isChosen = isHighlighted && isChosenLast();
     forget();
     if (!hasList || (!target.list && !isHighlighted)) return false;  // it has left the screen
     if (isChosen) target.remove();
@@ -58,6 +59,14 @@ std::vector<QString> DeleteTargetService::chosen() const {
     std::vector<QString> ids;
     for (const auto& choice : choices_) ids.push_back(choice());
     return ids;
+}
+
+/// Something that is no longer chosen leaves the target to be the last one.
+bool DeleteTargetService::isChosenLast() const {
+    const std::vector<QString> now = chosen();
+    return std::ranges::equal(now, chosenWith_, [](const QString& id, const QString& before) {
+        return id.isEmpty() || id == before;
+    });
 }
 
 bool DeleteTargetService::eventFilter(QObject* watched, QEvent* event) {

@@ -49,6 +49,7 @@ public:
 private:
     void forget();
     std::vector<QString> chosen() const;
+    bool isChosenLast() const;
 
     std::optional<DeleteTarget> target_;
     QPointer<QObject> list_;

@@ -314,8 +314,10 @@ TEST(EditorController, MovesLayersWithinAndBetweenDocuments) {
 
     edits.deleteInTools = [] { return true; };
     const std::size_t steps = commands.undoList().size();
-    EXPECT_TRUE(edits.deleteSelectedLayers());
+    EXPECT_TRUE(edits.deleteSelection());
     EXPECT_EQ(commands.undoList().size(), steps) << "a tool took it";
+    EXPECT_TRUE(edits.deleteSelectedLayers());
+    EXPECT_EQ(commands.undoList().size(), steps + 1);
 }
 
 TEST(EditorController, KeepsEditsOfLayersThatRideOnOthers) {

@@ -302,7 +302,7 @@ bool AppOrchestrator::runEditAction(AppAction action) {
         case AppAction::layerPaste: editor->layerEdits().pasteLayers(); return true;
         case AppAction::deleteSelection:
             if (!editor->context().part<DeleteTargetService>().deleteTarget() && showsLayers(workspace_))
-                editor->layerEdits().deleteSelectedLayers();
+                editor->layerEdits().deleteSelection();
             return true;
         case AppAction::groupLayers: editor->layerEdits().groupLayers(); return true;
         case AppAction::ungroupLayers: editor->layerEdits().ungroupLayers(); return true;

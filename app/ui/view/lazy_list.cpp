@@ -13,6 +13,7 @@ LazyList::LazyList(QWidget* parent) : ScrollBase(parent), rows_(viewport()), foc
 }
 
 void LazyList::setProps(Props next) {
+    if (!isSeen_ && !next.reveal) next.reveal = props_.reveal;
     const bool reveals = next.reveal && next.reveal != props_.reveal;
     const int before = top(props_.count);
     props_ = std::move(next);
@@ -28,7 +29,11 @@ void LazyList::setProps(Props next) {
     }
     if (top(props_.count) != before) updateGeometry();
     arrange();
-    if (reveals && *props_.reveal >= 0 && *props_.reveal < props_.count) revealRow(*props_.reveal);
+    if (reveals) revealRow();
+}
+
+void LazyList::revealRow() {
+    if (props_.reveal && *props_.reveal >= 0 && *props_.reveal < props_.count) revealRow(*props_.reveal);
 }
 
 void LazyList::revealRow(int index) {
@@ -98,7 +103,16 @@ void LazyList::arrange() {
     showRows();
 }
 
+/// A new list gets its size only after its rows: until it is seen, it begins anew at the top.
+void LazyList::resizeEvent(QResizeEvent*) {
+    arrange();
+    if (isSeen_ || !props_.reveal) return;
+    verticalScrollBar()->setValue(0);
+    revealRow();
+}
+
 bool LazyList::viewportEvent(QEvent* event) {
+    isSeen_ |= event->type() == QEvent::Paint;
     if (event->type() == QEvent::LayoutRequest) return true;  // rows have the height that they are given
     return ScrollBase::viewportEvent(event);
 }

@@ -38,13 +38,14 @@ public:
 protected:
     void showEvent(QShowEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
-    void resizeEvent(QResizeEvent*) override { arrange(); }
+    void resizeEvent(QResizeEvent* event) override;
     void scrollContentsBy(int, int) override { showRows(); }
     bool viewportEvent(QEvent* event) override;
 
 private:
     int top(int index) const;  // of a row, below the list's upper end
     int rowAt(int y) const;
+    void revealRow();
     void revealRow(int index);
     void arrange();
     void showRows();
@@ -55,6 +56,7 @@ private:
     ChildViews rows_;
     FocusGroup focusGroup_;
     bool showing_ = false;
+    bool isSeen_ = false;  // has been painted
 };
 
 }  // namespace quillo

@@ -251,7 +251,7 @@ TEST(Panel, aFailedBuildKeepsWhatWasShown) {
 
 TEST(LazyList, makesOnlyTheRowsInSight) {
     int count = 100000;
-    int reveal = 0;
+    int reveal = 3;  // in sight without scrolling
     TestPanel panel;
     panel.describe = [&](TestPanel&) {
         return view<LazyList>({.count = count,

@@ -220,13 +220,13 @@ void LayersPanel::clickLayer(int layer, Qt::KeyboardModifiers held) {
     selectHere([&] { selectRow(document_.selection, layer, layersIn(rows_), keys); });
 }
 
-/// From now on the Delete key means layers, whatever is selected in a tool.
+/// From now on the Delete key means layers, or what a tool has selected.
 void LayersPanel::selectHere(const std::function<void()>& select) {
     const QScopedValueRollback here(selectingHere_, true);
     session_.part<DeleteTargetService>().choose(
         {.list = listWithFocus(this),
          .isHighlighted = [&selection = document_.selection] { return !selection.selectedIds().empty(); },
-         .remove = [&session = session_] { session.part<LayerEditService>().deleteSelectedLayers(); }},
+         .remove = [&session = session_] { session.part<LayerEditService>().deleteSelection(); }},
         select);
 }
 

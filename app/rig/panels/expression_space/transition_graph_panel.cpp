@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "app/document/model/document_state.h"
+#include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/workspace_port.h"
 #include "app/l10n/common_messages.h"
@@ -162,7 +163,9 @@ void TransitionGraphPanel::open(const PlotPoint& point) {
         if (!source) return;
     }
     if (!target) return;
-    session_.part<ExpressionController>().select(source.value_or(*target));
+    session_.part<DeleteTargetService>().choose(
+        {.list = this, .isHighlighted = [] { return false; }},  // the graph highlights nothing that could be deleted
+        [&] { session_.part<ExpressionController>().select(source.value_or(*target)); });
     session_.part<TransitionEditor>().selectPair(source, *target);
     session_.workspace.openRigPanel(RigPanel::transition);
 }

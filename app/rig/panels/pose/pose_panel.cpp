@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "app/document/model/document_state.h"
+#include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
 #include "app/engine/session/live_drive_request.h"
@@ -362,7 +363,16 @@ void PosePanel::tapHead(int layer, PlotPoint point) {
     if (isTracked()) return;
     const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(layer);
     if (const auto index = markAt(point, keyframes, [](const PoseKeyframe& k) { return std::optional(k.dir); })) {
-        poses_.applyPoseKeyframe(layer, *index);
+        const auto isHighlighted = [this, layer, id = keyframes[*index].id] {
+            const auto selected = poses_.selectedPoseKeyframe();
+            const auto& now = document_.part<PoseKeyframeStore>().keyframesOf(layer);
+            return selected && *selected < int(now.size()) && now[std::size_t(*selected)].id == id;
+        };
+        session_.part<DeleteTargetService>().choose(
+            {.list = this,
+             .isHighlighted = isHighlighted,
+             .remove = [&poses = poses_, layer] { poses.deletePoseKeyframe(layer, *poses.selectedPoseKeyframe()); }},
+            [&] { poses_.applyPoseKeyframe(layer, *index); });
         return;
     }
     poses_.clearSelectedPoseKeyframe();
@@ -391,7 +401,12 @@ void PosePanel::tapGaze(PlotPoint point) {
             return isSameHead(keyframe.head, head()) ? std::optional(keyframe.gaze) : std::nullopt;
         });
         if (index) {
-            poses_.applyEyeKeyframe(*layer, QString(keyframes[*index].id));
+            const QString id = keyframes[*index].id;
+            session_.part<DeleteTargetService>().choose(
+                {.list = this,
+                 .isHighlighted = [&poses = poses_, id] { return poses.selectedEyeKeyframe() == id; },
+                 .remove = [&poses = poses_, layer = *layer, id] { poses.deleteEyeKeyframe(layer, id); }},
+                [&] { poses_.applyEyeKeyframe(*layer, id); });
             return;
         }
     }

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/rig/commands/cage_retrofit_service.h"
 #include "app/rig/model/live/pose_direction_state.h"
@@ -30,6 +31,11 @@ struct Head : TestEditingSession {
     }
     const std::vector<PoseKeyframe>& keyframes() { return document.part<PoseKeyframeStore>().keyframesOf(1); }
 };
+
+QWidget* headPad(const QWidget& panel) {
+    const QList<QWidget*> all = panel.findChildren<QWidget*>();
+    return *std::ranges::find_if(all, [](QWidget* each) { return each->isVisible() && each->inherits("quillo::KPlot"); });
+}
 
 TEST(PosePanel, turnsTheHeadAndKeysIt) {
     Head session;
@@ -61,18 +67,27 @@ TEST(PosePanel, staysAmongTheKeyframesWhileItDrives) {
     shown.type("Keyframe name", "Left");
     shown.type("PITCH", "30");
     shown.type("Keyframe name", "Low left");
-    for (QWidget* plot : panel.findChildren<QWidget*>())
-        if (plot->isVisible() && plot->inherits("quillo::KPlot")) {
-            const QPoint corner(plot->width() - 2, plot->height() / 2);
-            QTest::mousePress(plot, Qt::LeftButton, {}, plot->rect().center());
-            QTest::mouseMove(plot, corner);
-            QTest::mouseRelease(plot, Qt::LeftButton, {}, corner);
-            break;
-        }
+    QWidget* const pad = headPad(panel);
+    const QPoint corner(pad->width() - 2, pad->height() / 2);
+    QTest::mousePress(pad, Qt::LeftButton, {}, pad->rect().center());
+    QTest::mouseMove(pad, corner);
+    QTest::mouseRelease(pad, Qt::LeftButton, {}, corner);
     shown.settle();
     const PoseDirection* const turned = session.document.part<PoseDirectionState>().find(1);
     ASSERT_TRUE(turned);
     EXPECT_NEAR(turned->direction.x(), 0.5, 0.02);
+}
+
+TEST(PosePanel, DeleteTakesTheMarkThatWasClicked) {
+    Head session;
+    PosePanel panel(session.context);
+    ShownPanel shown(panel, {1000, 360});
+    shown.press("Add");
+    QWidget* const pad = headPad(panel);
+    const int middle = std::min(pad->width(), pad->height()) / 2;
+    QTest::mouseClick(pad, Qt::LeftButton, {}, {middle, middle});
+    EXPECT_TRUE(session.context.part<DeleteTargetService>().deleteTarget());
+    EXPECT_TRUE(session.keyframes().empty());
 }
 
 }  // namespace

@@ -7,6 +7,8 @@
 #include <QMouseEvent>
 #include <QPainter>
 
+#include "app/engine/context/delete_target_service.h"
+#include "app/engine/context/editor_context.h"
 #include "app/l10n/stage_messages.h"
 #include "app/settings/theme/theme_tokens.h"
 #include "app/stage/scene/stage_scene.h"
@@ -106,8 +108,15 @@ void StageSidePanel::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void StageSidePanel::tap(QPointF point) {
-    if (const auto light = nearestLightHandle(hits_, point)) stage_.selectLight(*light);
-    else if (const qint64 item = itemUnderPoint(hits_, point)) scene_.selectItem(item);
+    const auto light = nearestLightHandle(hits_, point);
+    if (!light) {
+        if (const qint64 item = itemUnderPoint(hits_, point)) scene_.selectItem(item);
+        return;
+    }
+    stage_.selectLight(*light);
+    // The Delete key takes no lights, and no longer the item that was chosen before.
+    if (EditorSession* const front = scene_.currentDocument())
+        front->context().part<DeleteTargetService>().choose({.list = this, .isHighlighted = [] { return false; }});
 }
 
 void StageSidePanel::drag(QPointF delta) {

@@ -52,7 +52,9 @@ TEST_F(LayerClipboardTest, AGroupPastedTwiceHasItsOwnRig) {
         EXPECT_EQ(cage->id(), QStringLiteral("cage_%1").arg(eye.id));
         EXPECT_EQ(cage->controlDeltas(), movedBy(kEye));
 
-        const ExpressionKeyframe& wink = document.part<ExpressionList>().expressions().back();
+        const auto& expressions = document.part<ExpressionList>().expressions();
+        EXPECT_TRUE(expressions.front().appearance.visibility.get(eye.id)) << "or hiding it lasts";
+        const ExpressionKeyframe& wink = expressions.back();
         EXPECT_EQ(wink.name, "Wink");
         EXPECT_THAT(wink.deltas, ElementsAre(Pair(eye.id, movedBy(7))));
         EXPECT_THAT(wink.clipTargets, ElementsAre(Pair(eye.id, ElementsAre(mouth.id))));

@@ -6,6 +6,7 @@
 #include "app/document/project/layer_clipboard.h"
 #include "app/document/project/remap_records.h"
 #include "app/l10n/common_messages.h"
+#include "app/rig/commands/capture_look.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
@@ -60,6 +61,15 @@ public:
             const OrderedSet<int> members = std::exchange(unified->memberLayerIds, {});
             for (const int member : members)
                 if (const int* copy = ids_.layers.get(member)) unified->memberLayerIds.insert(*copy);
+        }
+    }
+
+    /// The document's own expressions take them as if their cages had been drawn here.
+    void teachExpressions(const std::vector<CopiedLayer>& layers) {
+        for (const CopiedLayer& layer : layers) {
+            const int id = *ids_.layers.get(layer.id);
+            const bool isPose = layerAs<PoseLayerNode>(document_.layers.layerNodeById(id));
+            if (layer.snapshot.cage && !isPose) teachLook(document_, id);
         }
     }
 
@@ -141,6 +151,7 @@ void pasteLayerClipboard(DocumentState& document, LayerPixelStore& pixels, const
         paster.insertSideBySide(clipboard.layers);
     }
     paster.pointAtCopies(clipboard.layers);
+    paster.teachExpressions(clipboard.layers);
     paster.insertRig(clipboard.rig);
     paster.tellOfChanges();
     document.part<DocumentFileState>().markModified();

@@ -37,21 +37,11 @@ void ToggleBreakpointCommand::toggle() {
 void AddCageCommand::apply() {
     document_.part<MeshStore>().putCage(cage_);
     const LayerNode* layer = document_.layers.layerNodeById(cage_.layerId());
-    if (!layerAs<PoseLayerNode>(layer)) return addLooks();
-    if (document_.part<PoseKeyframeStore>().keyframesOf(layer->id).empty()) addBasePose();
-}
-
-/// Without them the first expression that hides or shows the layer would do so for good.
-void AddCageCommand::addLooks() {
-    const int layer = cage_.layerId();
-    auto& expressions = document_.part<ExpressionList>();
-    taughtExpressions_.clear();
-    for (const QString& id : expressions.ids()) {
-        if (expressions.findById(id)->appearance.visibility.get(layer)) continue;
-        taughtExpressions_.insert(id);
-        expressions.update(id, [&](ExpressionKeyframe& expression) { captureLook(document_, layer, expression); });
+    if (!layerAs<PoseLayerNode>(layer)) {
+        taughtExpressions_ = teachLook(document_, cage_.layerId());
+    } else if (document_.part<PoseKeyframeStore>().keyframesOf(layer->id).empty()) {
+        addBasePose();
     }
-    expressions.ensureBaseDeltas(document_.part<MeshStore>(), document_.layers);  // transitions begin at them
 }
 
 void AddCageCommand::addBasePose() {

@@ -68,7 +68,6 @@ public:
 
 private:
     void addBasePose();
-    void addLooks();
 
     DocumentState& document_;
     const Cage cage_;

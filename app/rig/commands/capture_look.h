@@ -1,5 +1,9 @@
 #pragma once
 
+#include <QString>
+
+#include "app/base/ordered_set.h"
+
 namespace quillo {
 
 class DocumentState;
@@ -10,5 +14,8 @@ struct LayerAppearance;
 void captureLook(DocumentState& document, int layer, LayerAppearance& appearance);
 /// The same with what the layer is clipped to.
 void captureLook(DocumentState& document, int layer, ExpressionKeyframe& expression);
+/// Tells the expressions that were made before the layer got its cage how it looks now. Otherwise the first one that
+/// hides or shows it would do so for good. Gives their ids.
+OrderedSet<QString> teachLook(DocumentState& document, int layer);
 
 }  // namespace quillo

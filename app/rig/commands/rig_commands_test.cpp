@@ -163,7 +163,7 @@ CageShape editedShape() {
 TEST_F(RigCommandsTest, AnEditedCageKeepsWhatWasMadeForTheOldOne) {
     fillDocument();
     push(std::make_unique<EditCageCommand>(document, retrofit, kFace, editedShape()));
-    EXPECT_EQ(fitter.fits, 6) << "a redo fits nothing again";
+    EXPECT_EQ(fitter.fits, 7) << "a redo fits nothing again";
 
     // The vertex of the lost point follows the first one now; the new point moves no vertex.
     const auto fitted = [](double amount) { return Points{{1, amount}, {2, amount}, {3, amount}, {0, 0}}; };
@@ -253,7 +253,7 @@ TEST_F(RigCommandsTest, RetrofitReportsTellOfTheLastEdit) {
     EXPECT_EQ(retrofit.latest()->layerId, kFace);
     std::vector<QString> keys;
     for (const auto& [key, report] : retrofit.latest()->reports) keys.push_back(key);
-    EXPECT_THAT(keys, ElementsAre("anim:shut", "baseline", "expr:smile", "eye:up", "override:left"));
+    EXPECT_THAT(keys, ElementsAre("anim:shut", "baseline", "expr:smile", "eye:up", "override:left", "unkeyed"));
     EXPECT_EQ(retrofit.worstFor("expr:smile")->rmsError, 0.5);
 
     stack.undo();

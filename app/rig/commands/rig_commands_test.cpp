@@ -253,7 +253,7 @@ TEST_F(RigCommandsTest, RetrofitReportsTellOfTheLastEdit) {
     EXPECT_EQ(retrofit.latest()->layerId, kFace);
     std::vector<QString> keys;
     for (const auto& [key, report] : retrofit.latest()->reports) keys.push_back(key);
-    EXPECT_THAT(keys, ElementsAre("anim:shut", "baseline", "expr:smile", "eye:up", "override:left", "unkeyed"));
+    EXPECT_THAT(keys, ElementsAre("anim:shut", "baseline", "expr:smile", "eye:up", "override:left"));
     EXPECT_EQ(retrofit.worstFor("expr:smile")->rmsError, 0.5);
 
     stack.undo();

@@ -82,8 +82,8 @@ QString StoredDeltas::key() const {
         case Holder::poseOverride: return "override:" + id;
         case Holder::eye: return "eye:" + id;
         case Holder::clipKey: return "anim:" + id;
-        case Holder::unkeyed: return "unkeyed";
-        case Holder::authored: break;
+        case Holder::authored:
+        case Holder::unkeyed: break;
     }
     return QStringLiteral("baseline");
 }

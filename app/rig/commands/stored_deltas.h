@@ -27,7 +27,7 @@ struct StoredDeltas {
     int poseLayerId = -1;  // of a pose override
     std::vector<QPointF> deltas{};
 
-    /// "expr:<id>", "pose:<id>", "override:<id>", "eye:<id>", "anim:<id>", "baseline" or "unkeyed".
+    /// "expr:<id>", "pose:<id>", "override:<id>", "eye:<id>", "anim:<id>" or "baseline".
     QString key() const;
 
     friend bool operator==(const StoredDeltas&, const StoredDeltas&) = default;

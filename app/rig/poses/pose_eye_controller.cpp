@@ -260,6 +260,7 @@ bool PoseEyeController::applyEyeKeyframe(int layer, const QString& keyframeId) {
     const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
     if (!cage || int(keyframe.deltas.size()) != cage->pointCount()) return false;
     session_.part<TrackerRelease>()();
+    if (const auto ridden = currentPoseLayer()) driveHeadDirection(*ridden, keyframe.head, keyframe.roll);
     document_.part<PoseLayerRegistry>().markChanged(layer);
     setShape(document_, layer, keyframe.deltas);
     lookAs(layer, keyframe);

@@ -21,7 +21,8 @@ QByteArray readFile(const QString& path) {
 void writeFileReplacing(const QString& path, QByteArrayView bytes) {
     QSaveFile file(path);
     // The toolkit takes a file as written though what it held back found no room.
-    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) || file.write(bytes.data(), bytes.size()) != bytes.size() || !file.commit())
+    if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered) ||
+        file.write(bytes.data(), bytes.size()) != bytes.size() || !file.commit())
         throw FileError(QStringLiteral("write"), path, file.errorString());
 }
 

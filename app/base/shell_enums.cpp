@@ -4,13 +4,13 @@ namespace quillo {
 
 namespace {
 
-constexpr std::array<QLatin1StringView, kEnumCount<AppMode>> kModeNames{
-    QLatin1StringView("Physical"), QLatin1StringView("Image"), QLatin1StringView("Rig"), QLatin1StringView("Stage"),
-    QLatin1StringView("Cloud")};
+constexpr std::array kModeNames{QLatin1StringView("Physical"), QLatin1StringView("Image"), QLatin1StringView("Rig"),
+                                QLatin1StringView("Stage"), QLatin1StringView("Cloud")};
+static_assert(kModeNames.size() == kEnumCount<AppMode>);
 
-constexpr std::array<QLatin1StringView, kEnumCount<ModeRightPanel>> kPanelIds{
-    QLatin1StringView("Keyframes"), QLatin1StringView("Pose angles"), QLatin1StringView("Mocap"),
-    QLatin1StringView("Key pairs"), QLatin1StringView("Light")};
+constexpr std::array kPanelIds{QLatin1StringView("Keyframes"), QLatin1StringView("Pose angles"),
+                               QLatin1StringView("Mocap"), QLatin1StringView("Key pairs"), QLatin1StringView("Light")};
+static_assert(kPanelIds.size() == kEnumCount<ModeRightPanel>);
 
 template <NamedEnum E, std::size_t Count>
 std::optional<E> memberOfText(const std::array<QLatin1StringView, Count>& texts, QAnyStringView text) {
@@ -38,7 +38,14 @@ std::optional<ModeRightPanel> rightPanelOfId(QAnyStringView id) {
 }
 
 AppAction panelAction(RigPanel panel) {
-    return AppAction(int(AppAction::rigPanelPose) + int(panel));
+    switch (panel) {
+        case RigPanel::pose: return AppAction::rigPanelPose;
+        case RigPanel::expression: return AppAction::rigPanelExpression;
+        case RigPanel::transition: return AppAction::rigPanelTransition;
+        case RigPanel::animation: return AppAction::rigPanelAnimation;
+        case RigPanel::key: return AppAction::rigPanelKey;
+    }
+    return AppAction::none;
 }
 
 AppAction latchAction(ToolLatch latch) {

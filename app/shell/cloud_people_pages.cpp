@@ -31,7 +31,9 @@ void sendRuntimeTo(ServiceLocator& services, const PublicUserOut& person) {
 void addCloudPeoplePages(ServiceLocator& services) {
     CloudPageTable& pages = services.get<CloudPageTable>();
     pages.add(CloudView::connections, [&services] {
-        return std::make_unique<ConnectionsPage>(services.get<QilCloudService>(), [&services](const PublicUserOut& person) { sendRuntimeTo(services, person); });
+        return std::make_unique<ConnectionsPage>(
+            services.get<QilCloudService>(),
+            [&services](const PublicUserOut& person) { sendRuntimeTo(services, person); });
     });
     pages.add(CloudView::groups, [&services] {
         CloudTransfers& transfers = services.get<CloudTransfers>();
@@ -42,7 +44,9 @@ void addCloudPeoplePages(ServiceLocator& services) {
             .addFile = [&transfers](GroupOut group, CloudTransfers::GroupFileChoice choice) { return transfers.addToGroup(group, choice); },
             .openFile = [&transfers](QString group, GroupFileOut file) { return transfers.openGroupFile(group, file); }});
     });
-    pages.add(CloudView::company, [&services] { return std::make_unique<BusinessPage>(services.get<QilCloudService>(), services.get<CloudNavigation>()); });
+    pages.add(CloudView::company, [&services] {
+        return std::make_unique<BusinessPage>(services.get<QilCloudService>(), services.get<CloudNavigation>());
+    });
     pages.add(CloudView::support, [&services] {
         return std::make_unique<SupportPage>(
             SupportPage::Inputs{.cloud = services.get<QilCloudService>(),

@@ -176,7 +176,9 @@ Subscription startCloudServices(ServiceLocator& services) {
     MenuCommands& menus = services.get<MenuCommands>();
     menus.saveToCloud = [&services] { spawn(services.get<CloudTransfers>().saveToCloud(), "CloudTransfers"); };
     menus.openCloudFiles = [&services] { openCloudPlace(services, CloudView::files); };
-    menus.sendFeedback = [&services](QByteArray screenshot) { showFeedbackDialog(services, FeedbackInKindEnum::bug, std::move(screenshot)); };
+    menus.sendFeedback = [&services](QByteArray screenshot) {
+        showFeedbackDialog(services, FeedbackInKindEnum::bug, std::move(screenshot));
+    };
     menus.accountMenu = [&services](QWidget* owner) { return accountMenu(owner, services); };
     menus.checkForUpdates = [&services] { openDialog<UpdateDialog>(nullptr, services.get<UpdateService>()); };
     menus.accountSite = webAppBaseUrl();

@@ -42,6 +42,8 @@ extern const Domain kCollabDomain;
 extern const Domain kSettingsDomain;
 
 /// All of them.
-inline const Domain* const kDomains[] = {&kDocumentDomain, &kCanvasDomain, &kRigDomain, &kMotionDomain, &kStageDomain, &kTrackerDomain, &kCloudDomain, &kCollabDomain, &kSettingsDomain};
+inline const Domain* const kDomains[] = {&kDocumentDomain, &kCanvasDomain, &kRigDomain,
+                                         &kMotionDomain,   &kStageDomain,  &kTrackerDomain,
+                                         &kCloudDomain,    &kCollabDomain, &kSettingsDomain};
 
 }  // namespace quillo

@@ -19,7 +19,8 @@ const unsigned char* bytesOf(QByteArrayView view) { return reinterpret_cast<cons
 bool verify(const Key& key, const EVP_MD* hash, QByteArrayView signature, QByteArrayView message) {
     const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(), EVP_MD_CTX_free);
     const bool holds = key && context && EVP_DigestVerifyInit(context.get(), nullptr, hash, nullptr, key.get()) == 1 &&
-                       EVP_DigestVerify(context.get(), bytesOf(signature), std::size_t(signature.size()), bytesOf(message), std::size_t(message.size())) == 1;
+                       EVP_DigestVerify(context.get(), bytesOf(signature), std::size_t(signature.size()),
+                                        bytesOf(message), std::size_t(message.size())) == 1;
     ERR_clear_error();
     return holds;
 }
@@ -28,7 +29,8 @@ bool verify(const Key& key, const EVP_MD* hash, QByteArrayView signature, QByteA
 
 bool verifyEd25519(QByteArrayView key, QByteArrayView signature, QByteArrayView message) {
     if (key.size() != 32 || signature.size() != 64) return false;
-    return verify(Key(EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, bytesOf(key), 32), EVP_PKEY_free), nullptr, signature, message);
+    return verify(Key(EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, bytesOf(key), 32), EVP_PKEY_free), nullptr,
+                  signature, message);
 }
 
 bool verifyEs256(QByteArrayView point, QByteArrayView signature, QByteArrayView message) {

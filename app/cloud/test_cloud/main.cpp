@@ -3,13 +3,17 @@
 //   POST /test/approve    {"code": "QUIL-0001", "handle": "mira"}   a sign-in, as in the browser
 //   POST /test/deny       {"code": "QUIL-0001"}
 //   POST /test/user       {"handle": "mira", "display_name": "Mira Stone", …}
-//   POST /test/fault      {"path": "/projects", "method": "GET", "times": 1, "delay_ms": 0, "status": 500, "cut":
-//   false, "lose": false} POST /test/clear-faults POST /test/sign-out   {"handle": "mira"}                       all
-//   tokens of the account are refused POST /test/expire     {"handle": "mira"}                       only the access
-//   tokens are POST /test/announce   {"body": "…", "link_url": "…", "level": "warning"} POST /test/poll {"question":
-//   "…", "options": [{"id": "a", "label": "…"}], "max_choices": 1, "allow_other": true} POST /test/staff {"thread":
-//   "thread-7", "body": "…"} POST /test/relay      {"host": "127.0.0.1", "port": 3478, "username": "…", "credential":
-//   "…"} POST /test/calls      {"path": "/projects"}                    what was asked, oldest first
+//   POST /test/fault      {"path": "/projects", "method": "GET", "times": 1, "delay_ms": 0, "status": 500,
+//                          "cut": false, "lose": false}
+//   POST /test/clear-faults
+//   POST /test/sign-out   {"handle": "mira"}                       all tokens of the account are refused
+//   POST /test/expire     {"handle": "mira"}                       only the access tokens are
+//   POST /test/announce   {"body": "…", "link_url": "…", "level": "warning"}
+//   POST /test/poll       {"question": "…", "options": [{"id": "a", "label": "…"}], "max_choices": 1,
+//                          "allow_other": true}
+//   POST /test/staff      {"thread": "thread-7", "body": "…"}
+//   POST /test/relay      {"host": "127.0.0.1", "port": 3478, "username": "…", "credential": "…"}
+//   POST /test/calls      {"path": "/projects"}                    what was asked, oldest first
 
 #include <csignal>
 #include <cstdio>

@@ -1,6 +1,7 @@
 // The engine takes these by their positions: what one side adds, the other has to know.
 #include "app/base/layer_enums.h"
 #include "app/base/rig_enums.h"
+#include "app/base/stage_enums.h"
 #include "native/rigbridge.h"
 
 namespace quillo {
@@ -23,6 +24,10 @@ static_assert(int(AnimEasing::linear) == kEaseLinear && int(AnimEasing::easeIn) 
               int(AnimEasing::hold) == kEaseHold && int(AnimEasing::expIn) == kEaseExpIn &&
               int(AnimEasing::expOut) == kEaseExpOut && int(AnimEasing::overshoot) == kEaseOvershoot &&
               isLast(AnimEasing::doubleHit, kEaseDoubleHit));
+
+static_assert(depthBakeState(kBakeRunning) == DepthBakeState::running && depthBakeState(kBakeDone) == DepthBakeState::done &&
+              depthBakeState(kBakeFailed) == DepthBakeState::failed &&
+              depthBakeState(kBakeUnknown) == DepthBakeState::unknown);
 
 }  // namespace
 

@@ -29,7 +29,8 @@ void LiveRig::mirrorLiveState(LiveModelSession& session) {
 }
 
 void LiveRig::mirrorCosts(LiveModelSession& session) {
-    static const std::array<QString, kCostMemberBindings + 1> kStages{QStringLiteral("solve"), QStringLiteral("pose"), QStringLiteral("unified")};
+    static const std::array<QString, kCostMemberBindings + 1> kStages{QStringLiteral("solve"), QStringLiteral("pose"),
+                                                                      QStringLiteral("unified")};
     double sum = 0;
     for (const LayerCost& cost : engineList(with_.engine.bindings().Live_LayerCosts, session.model())) {
         sum += cost.ms;

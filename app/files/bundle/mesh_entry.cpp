@@ -34,7 +34,8 @@ std::vector<Value> take(QByteArrayView& bytes) {
 void dropTrianglesOutside(std::vector<int>& indices, std::size_t vertexCount) {
     std::size_t kept = 0;
     for (std::size_t i = 0; i + 3 <= indices.size(); i += 3) {
-        const bool isInside = std::all_of(&indices[i], &indices[i] + 3, [&](int index) { return index >= 0 && std::size_t(index) < vertexCount; });
+        const bool isInside = std::all_of(&indices[i], &indices[i] + 3,
+                                          [&](int index) { return index >= 0 && std::size_t(index) < vertexCount; });
         if (!isInside) continue;
         std::copy_n(&indices[i], 3, &indices[kept]);
         kept += 3;

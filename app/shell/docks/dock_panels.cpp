@@ -94,7 +94,9 @@ View LeftDock::build() {
                                    .tooltip = editorMessages().collapseDock(),
                                    .size = KIconSize::small,
                                    .onTap = [=] { setCollapsed(true); }}));
-    return column({view<KPanelHeader>({.title = leftDockLabel(dock), .actions = std::move(actions), .fill = appThemeTokensOf(this).panel.headingColorLeft}),
+    return column({view<KPanelHeader>({.title = leftDockLabel(dock),
+                                       .actions = std::move(actions),
+                                       .fill = appThemeTokensOf(this).panel.headingColorLeft}),
                    leftContent().expand()});
 }
 

@@ -21,6 +21,7 @@
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/orchestrator/text_focus.h"
 #include "app/shell/orchestrator/workspace_rules.h"
+#include "app/shell/tool_names/tool_names.h"
 #include "app/ui/kit/overlay.h"
 #include "app/ui/view/focus.h"
 
@@ -29,19 +30,6 @@ namespace quillo {
 namespace {
 
 constexpr KeyChord kFitKey{.key = Qt::Key_0, .ctrl = true};
-
-struct ToolKey {
-    AppAction action;
-    AppTool tool;
-};
-
-constexpr ToolKey kToolKeys[] = {
-    {AppAction::toolMove, AppTool::move},           {AppAction::toolLattice, AppTool::lattice},
-    {AppAction::toolAnimation, AppTool::animation}, {AppAction::toolFfd, AppTool::ffd},
-    {AppAction::toolRotation, AppTool::rotation},   {AppAction::toolInverseBrush, AppTool::inverseBrush},
-    {AppAction::toolMesh, AppTool::mesh},           {AppAction::toolPhysics, AppTool::physics},
-    {AppAction::toolPose, AppTool::poseSelect},     {AppAction::cancel, AppTool::select},
-};
 
 RigKeyPress rigKeyOf(Qt::Key key, Qt::KeyboardModifiers modifiers, AppMode workspace) {
     const auto arrowOf = [](int key) -> std::optional<DirectionKey> {
@@ -233,9 +221,9 @@ bool AppOrchestrator::runToolAction(AppAction action) {
         }
         editor->tools().cancelEdits();
     }
-    for (const ToolKey& key : kToolKeys) {
-        if (key.action != action) continue;
-        setTool(key.tool);
+    for (const AppTool tool : enumMembers<AppTool>()) {
+        if (toolActionOf(tool) != action) continue;
+        setTool(tool);
         return true;
     }
     for (const AppMode workspace : enumMembers<AppMode>()) {

@@ -119,7 +119,10 @@ void CanvasHost::setRulers() {
     if (!editor_) return;
     EditorContext& session = editor_->context();
     rulers_ = std::make_unique<CanvasRulers>(session, *this, [this] { update(); });
-    mirrorToggle_ = std::make_unique<MirrorToggle>(session, boundGestureLabel(bindings_, session.workspace.workspace(), latchAction(ToolLatch::mirror)).value_or(QString()), this);
+    mirrorToggle_ = std::make_unique<MirrorToggle>(
+        session,
+        boundGestureLabel(bindings_, session.workspace.workspace(), latchAction(ToolLatch::mirror)).value_or(QString()),
+        this);
     const int side = qRound(session.viewport.inset);
     mirrorToggle_->setGeometry(0, 0, side, side);
     mirrorToggle_->show();

@@ -88,6 +88,7 @@ QString sidePanelDescription(ToolLatch panel) {
 
 AppAction toolActionOf(AppTool tool) {
     switch (tool) {
+        case AppTool::select: return AppAction::cancel;
         case AppTool::ffd: return AppAction::toolFfd;
         case AppTool::inverseBrush: return AppAction::toolInverseBrush;
         case AppTool::lattice: return AppAction::toolLattice;
@@ -97,8 +98,9 @@ AppAction toolActionOf(AppTool tool) {
         case AppTool::physics: return AppAction::toolPhysics;
         case AppTool::poseSelect: return AppAction::toolPose;
         case AppTool::animation: return AppAction::toolAnimation;
-        default: return AppAction::none;
+        case AppTool::poseBindPick: break;
     }
+    return AppAction::none;
 }
 
 std::optional<QString> boundGestureLabel(const InputMappingService& bindings, AppMode workspace, AppAction action) {

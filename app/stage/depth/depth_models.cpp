@@ -33,6 +33,7 @@ const DepthModelInfo& depthModelOf(DepthEncoder encoder) {
         {QStringLiteral("depth_anything_3_mono_large_504.onnx"), QStringLiteral("da3_mono_large"),
          QStringLiteral("DA3-Mono-L"), QUILLO_DEPTH_HIGH_MB, QUILLO_DEPTH_HIGH_SHA256},
     };
+    static_assert(std::size(models) == kEnumCount<DepthEncoder>);
     return models[std::size_t(encoder)];
 }
 

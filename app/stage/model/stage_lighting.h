@@ -33,25 +33,18 @@ struct StageLight {
 struct StageLighting {
     bool enabled = false;
     /// By LightRole.
-    std::array<StageLight, kEnumCount<LightRole>> lights{
-        StageLight{.on = true,
-                   .x = -0.35,
-                   .y = -0.55,
-                   .color = QColor(255, 241, 208),
-                   .lambert = 0.2,
-                   .rim = 0.1,
-                   .yaw = -30,
-                   .pitch = 25},
-        StageLight{.x = 0.6, .y = -0.1, .color = QColor(220, 232, 255), .lambert = 0.08, .yaw = 45, .pitch = 10},
-        StageLight{.x = 0.7,
-                   .y = -0.8,
-                   .lambert = 0.15,
-                   .rim = 0.25,
-                   .specular = 0.3,
-                   .yaw = 120,
-                   .pitch = 35,
-                   .lightZ = -0.6},
-    };
+    std::array<StageLight, kEnumCount<LightRole>> lights = std::to_array<StageLight>({
+        {.on = true,
+         .x = -0.35,
+         .y = -0.55,
+         .color = QColor(255, 241, 208),
+         .lambert = 0.2,
+         .rim = 0.1,
+         .yaw = -30,
+         .pitch = 25},
+        {.x = 0.6, .y = -0.1, .color = QColor(220, 232, 255), .lambert = 0.08, .yaw = 45, .pitch = 10},
+        {.x = 0.7, .y = -0.8, .lambert = 0.15, .rim = 0.25, .specular = 0.3, .yaw = 120, .pitch = 35, .lightZ = -0.6},
+    });
     double bloom = 0;
     double exposure = 1;
     bool depthEnabled = true;

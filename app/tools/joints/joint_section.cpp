@@ -46,7 +46,9 @@ View JointSection::build() {
                         {{.value = RotationToolPhase::placing, .label = motionMessages().placeNodes(), .enabled = hasLayer}},
                         {{.value = RotationToolPhase::binding, .label = motionMessages().binding(), .enabled = hasLayer}}},
                        phase, choose),
-                   hintRow(this, hint.isEmpty() && phase == RotationToolPhase::binding ? motionMessages().selectANodeThenItsCagePoints() : hint)}),
+                   hintRow(this, hint.isEmpty() && phase == RotationToolPhase::binding
+                                      ? motionMessages().selectANodeThenItsCagePoints()
+                                      : hint)}),
               .footer = when(hint.isEmpty() || !selected.empty(),
                              [&] {
                                  return view<KActionStrip>(

@@ -27,7 +27,11 @@ View LatticeSection::build() {
     QString hint = hasCage ? hintForBending(session_) : say.selectALayerWithACageFirst();
     if (hint.isEmpty() && !tool_.isDeforming()) hint = say.drawAroundThePartToBend();
     const auto size = [this](QString label, int value, auto set) {
-        return stepperRow(this, {.label = std::move(label), .value = value, .min = WarpGrid::kFewest, .max = WarpGrid::kMost, .onChanged = set});
+        return stepperRow(this, {.label = std::move(label),
+                                 .value = value,
+                                 .min = WarpGrid::kFewest,
+                                 .max = WarpGrid::kMost,
+                                 .onChanged = set});
     };
     const auto commit = [this] { tool_.edit().commit(); };
     const auto cancel = [this] { tool_.edit().cancel(); };

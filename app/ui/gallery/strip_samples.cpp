@@ -30,7 +30,8 @@ std::vector<KSegment<int>> numbered(const QStringList& labels) {
 View stripSamples(GalleryState& state, const ThemeTokens& theme) {
     const auto choose = [&state](int value) { state.change([&] { state.chosen = value; }); };
     const auto tap = [&state] { state.change([&] { ++state.taps; }); };
-    std::vector<KSegment<int>> tools = numbered({poseMessages().keyframes(), trackerMessages().mocap(), canvasMessages().lattice(), editorMessages().rig()});
+    std::vector<KSegment<int>> tools = numbered(
+        {poseMessages().keyframes(), trackerMessages().mocap(), canvasMessages().lattice(), editorMessages().rig()});
     for (std::size_t i = 0; i < tools.size(); ++i) tools[i].hint = QString::number(i + 1);
     tools[2].color = theme.colors.tick;
     tools[3].enabled = false;

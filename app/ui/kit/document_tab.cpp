@@ -45,7 +45,11 @@ void KDocumentTab::describe() {
     const bool closes = onClose_ && (!quiet_ || selected_ || hovered());
     const double side = quiet_ ? theme.spacing.sm : theme.spacing.md + 2;
     arrange({.direction = Direction::Row, .gap = 6, .padding = {side, 0}},
-            {view<KText>({.text = label_, .style = quiet_ ? &TextStyleSet::smallSecondary : &TextStyleSet::bodySecondary, .color = ink}).expand(), when(closes, [&] {
+            {view<KText>({.text = label_,
+                          .style = quiet_ ? &TextStyleSet::smallSecondary : &TextStyleSet::bodySecondary,
+                          .color = ink})
+                 .expand(),
+             when(closes, [&] {
                  return view<KTabIconButton>(
                      {.icon = "x", .tooltip = commonMessages().close(), .onTap = [this] { onClose_(); }});
              })});

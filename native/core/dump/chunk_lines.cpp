@@ -221,10 +221,11 @@ void dumpKernelFit(DumpWriter& writer, const KernelRecord& record) {
 
 void dumpPhysics(DumpWriter& writer, const PhysicsRecord& record, std::uint32_t version) {
     // The layer's settings and a node's own ones share these in version 5.
-    const auto springs = [&](const auto& holder) {
-        members(writer, "mass", holder.mass, "frequency", holder.frequency, "damping", holder.damping);
-        members(writer, "sag", holder.sag, "linkFrequency", holder.linkFrequency, "linkDamping", holder.linkDamping);
-        members(writer, "bendFrequency", holder.bendFrequency, "bendDamping", holder.bendDamping);
+    const auto springs = [&](const PhysicsTuning& tuning) {
+        const auto& [mass, frequency, damping, sag, linkFrequency, linkDamping, bendFrequency, bendDamping] = tuning;
+        members(writer, "mass", mass, "frequency", frequency, "damping", damping);
+        members(writer, "sag", sag, "linkFrequency", linkFrequency, "linkDamping", linkDamping);
+        members(writer, "bendFrequency", bendFrequency, "bendDamping", bendDamping);
     };
     writer.beginChunk("PHYS");
     members(writer, "layer", record.layer, "enabled", record.enabled);

@@ -91,7 +91,8 @@ bool fitManySamples(std::span<const float> basis, std::int32_t vertexCount, cons
             float products[kTileRows * kTileColumns];
             for (int r = 0; r < height; r += kTileRows)
                 for (int c = 0; c < r + kTileRows; c += kTileColumns) {
-                    dotTile(rows.data() + static_cast<std::size_t>(r) * kFitBlock, rows.data() + static_cast<std::size_t>(c) * kFitBlock, products);
+                    dotTile(rows.data() + static_cast<std::size_t>(r) * kFitBlock,
+                            rows.data() + static_cast<std::size_t>(c) * kFitBlock, products);
                     for (int i = 0; i < kTileRows; ++i)
                         for (int j = 0; j < kTileColumns; ++j) part.normal(r + i, c + j) += products[i * kTileColumns + j];
                 }

@@ -1,5 +1,6 @@
 #include "app/cloud/pages/account/delete_account_dialog.h"
 
+#include "app/base/when_done.h"
 #include "app/cloud/pages/parts/forms.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
@@ -25,12 +26,12 @@ View DeleteAccountDialog::build() {
                           .hint = handle_,
                           .label = accountMessages().handle(),
                           .framed = true,
-                          .onSubmit = [this](const QString&) { spawn(deleteAccount(), "DeleteAccountDialog"); }})
+                          .onSubmit = [this](const QString&) { deleteAccount(); }})
             .focus(field_));
     if (!error_.isEmpty())
         content.add(formText(this, view<KText>({.text = error_, .color = theme.colors.error, .maxLines = 0})));
     Callback<void()> confirm, giveUp;
-    if (isConfirmed()) confirm = [this] { spawn(deleteAccount(), "DeleteAccountDialog"); };
+    if (isConfirmed()) confirm = [this] { deleteAccount(); };
     if (!isBusy_) giveUp = [this] { cancel(); };
     return formDialog(this, {.title = say.deleteYourAccount(),
                              .content = column({.gap = theme.spacing.sm}, std::move(content)),
@@ -44,21 +45,17 @@ View DeleteAccountDialog::build() {
                                                         .onTap = std::move(confirm)})}});
 }
 
-Task<> DeleteAccountDialog::deleteAccount() {
-    if (isBusy_ || !isConfirmed()) co_return;
-    const WeakGuard alive = guard_.watch();
+void DeleteAccountDialog::deleteAccount() {
+    if (isBusy_ || !isConfirmed()) return;
     isBusy_ = true;
     error_.clear();
     requestRebuild();
-    const bool isDeleted = co_await cloud_.deleteAccount(typed_.text().trimmed());
-    if (!alive) co_return;
-    isBusy_ = false;
-    if (isDeleted) {
-        closeDialog();
-        co_return;
-    }
-    error_ = cloud_.lastError().isEmpty() ? commonMessages().deletingFailed() : cloud_.lastError();
-    requestRebuild();
+    whenDone(guard_, cloud_.deleteAccount(typed_.text().trimmed()), "DeleteAccountDialog", [this](bool isDeleted) {
+        isBusy_ = false;
+        if (isDeleted) return closeDialog();
+        error_ = cloud_.lastError().isEmpty() ? commonMessages().deletingFailed() : cloud_.lastError();
+        requestRebuild();
+    });
 }
 
 }  // namespace quillo

@@ -16,7 +16,7 @@ protected:
 
 private:
     bool isConfirmed() const { return typed_.text().trimmed().compare(handle_, Qt::CaseInsensitive) == 0; }
-    Task<> deleteAccount();
+    void deleteAccount();
 
     QilCloudService& cloud_;
     const QString handle_;

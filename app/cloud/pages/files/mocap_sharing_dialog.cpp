@@ -3,6 +3,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 
+#include "app/base/when_done.h"
 #include "app/cloud/pages/sending/person_picker.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/common_messages.h"
@@ -20,7 +21,7 @@
 namespace quillo {
 
 MocapSharingDialog::MocapSharingDialog(QilCloudService& cloud, MocapSetOut set) : cloud_(cloud), set_(std::move(set)) {
-    spawn(load(), "MocapSharingDialog");
+    load();
 }
 
 /// As the cloud has it now; the last one known when it is gone.
@@ -52,7 +53,7 @@ View MocapSharingDialog::build() {
     rows.add(view<KCheckRow>(
         {.label = say.linkSharing(),
          .value = !link.isEmpty(),
-         .onChanged = [this](bool isOn) { spawn(setLink(isOn ? Link::on : Link::off), "MocapSharingDialog"); },
+         .onChanged = [this](bool isOn) { setLink(isOn ? Link::on : Link::off); },
          .enabled = !isBusy}));
     rows.add(view<KActionStrip>(
         {.actions = {{.label = say.shareWithDots(),
@@ -63,17 +64,16 @@ View MocapSharingDialog::build() {
                       .tooltip = link,
                       .enabled = !link.isEmpty(),
                       .onTap = [link] { QGuiApplication::clipboard()->setText(link); }},
-                     {.label = say.refreshLink(), .enabled = !link.isEmpty() && !isBusy, .onTap = [this] {
-                          spawn(renewLink(), "MocapSharingDialog");
-                      }}}}));
+                     {.label = say.refreshLink(),
+                      .enabled = !link.isEmpty() && !isBusy,
+                      .onTap = [this] { renewLink(); }}}}));
     if (!link.isEmpty()) rows.add(view<KSelectableText>({.text = link, .style = &TextStyleSet::smallSecondary}));
     rows.add(view<KText>({.text = say.sharedWithCount(int(grants_.size())), .style = &TextStyleSet::titleBold}));
     if (grants_.empty()) rows.add(view<KText>({.text = say.nobodyYet(), .style = &TextStyleSet::smallMuted}));
     Views people;
     for (const GrantOut& grant : grants_) {
         Callback<void()> remove;
-        if (!isBusy)
-            remove = [this, handle = grant.grantee.handle] { spawn(removePerson(handle), "MocapSharingDialog"); };
+        if (!isBusy) remove = [this, handle = grant.grantee.handle] { removePerson(handle); };
         people.add(view<KRow>(
                        {.title = personText(grant.grantee),
                         .trailing = {view<KText>({.text = grant.note.isEmpty() ? formatDateTime(grant.createdAt).left(10)
@@ -102,29 +102,31 @@ void MocapSharingDialog::showError(const QString& text) {
     requestRebuild();
 }
 
-Task<> MocapSharingDialog::load() {
-    const WeakGuard alive = guard_.watch();
-    std::optional<std::vector<GrantOut>> grants = co_await cloud_.loadMocapGrants(set_.id);
-    if (!alive || !grants) co_return;
-    grants_ = std::move(*grants);
-    requestRebuild();
+void MocapSharingDialog::load() {
+    whenDone(guard_, cloud_.loadMocapGrants(set_.id), "MocapSharingDialog",
+             [this](std::optional<std::vector<GrantOut>> grants) {
+                 if (!grants) return;
+                 grants_ = std::move(*grants);
+                 requestRebuild();
+             });
 }
 
-Task<> MocapSharingDialog::setLink(QilCloudService::MocapLink link) {
-    const WeakGuard alive = guard_.watch();
+void MocapSharingDialog::setLink(QilCloudService::MocapLink link) {
     error_.clear();
-    const bool isDone = co_await cloud_.setMocapLink(set_.id, link);
-    if (!alive) co_return;
-    if (!isDone) showError(hubMessages().couldNotChangeTheLink());
-    else if (link == QilCloudService::MocapLink::off) co_await load();  // turning it off ends all access
+    whenDone(guard_, cloud_.setMocapLink(set_.id, link), "MocapSharingDialog", [this, link](bool isDone) {
+        if (!isDone) showError(hubMessages().couldNotChangeTheLink());
+        else if (link == QilCloudService::MocapLink::off) load();  // turning it off ends all access
+    });
 }
 
-Task<> MocapSharingDialog::renewLink() {
-    const WeakGuard alive = guard_.watch();
+void MocapSharingDialog::renewLink() {
     const HubMessages say = hubMessages();
-    const bool isSure = co_await askWhether(this, say.refreshTheLink(), say.createANewLinkForNameThe(set_.name),
-                                            say.refreshLink(), KButtonVariant::warning);
-    if (alive && isSure) co_await setLink(QilCloudService::MocapLink::renewed);
+    whenDone(guard_,
+             askWhether(this, say.refreshTheLink(), say.createANewLinkForNameThe(set_.name), say.refreshLink(),
+                        KButtonVariant::warning),
+             "MocapSharingDialog", [this](bool isSure) {
+                 if (isSure) setLink(QilCloudService::MocapLink::renewed);
+             });
 }
 
 Task<> MocapSharingDialog::addPerson() {
@@ -134,17 +136,16 @@ Task<> MocapSharingDialog::addPerson() {
     error_.clear();
     const bool isAdded = co_await cloud_.addMocapGrant(set_.id, person->handle);
     if (!alive) co_return;
-    if (isAdded) co_await load();
+    if (isAdded) load();
     else showError(hubMessages().sharingFailed());
 }
 
-Task<> MocapSharingDialog::removePerson(QString handle) {
-    const WeakGuard alive = guard_.watch();
+void MocapSharingDialog::removePerson(const QString& handle) {
     error_.clear();
-    const bool isRemoved = co_await cloud_.removeMocapGrant(set_.id, handle);
-    if (!alive) co_return;
-    if (isRemoved) co_await load();
-    else showError(hubMessages().couldNotWithdrawAccess());
+    whenDone(guard_, cloud_.removeMocapGrant(set_.id, handle), "MocapSharingDialog", [this](bool isRemoved) {
+        if (isRemoved) load();
+        else showError(hubMessages().couldNotWithdrawAccess());
+    });
 }
 
 }  // namespace quillo

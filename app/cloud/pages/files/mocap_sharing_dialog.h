@@ -15,11 +15,11 @@ protected:
 
 private:
     const MocapSetOut& current();
-    Task<> load();
-    Task<> setLink(QilCloudService::MocapLink link);
-    Task<> renewLink();
+    void load();
+    void setLink(QilCloudService::MocapLink link);
+    void renewLink();
     Task<> addPerson();
-    Task<> removePerson(QString handle);
+    void removePerson(const QString& handle);
     void showError(const QString& text);
 
     QilCloudService& cloud_;

@@ -1,5 +1,6 @@
 #include "app/cloud/pages/files/project_members_dialog.h"
 
+#include "app/base/when_done.h"
 #include "app/cloud/pages/sending/person_picker.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/common_messages.h"
@@ -14,7 +15,7 @@ namespace quillo {
 
 ProjectMembersDialog::ProjectMembersDialog(QilCloudService& cloud, ProjectOut project)
     : cloud_(cloud), project_(std::move(project)) {
-    spawn(load(), "ProjectMembersDialog");
+    load();
 }
 
 View ProjectMembersDialog::build() {
@@ -40,8 +41,7 @@ View ProjectMembersDialog::build() {
     Views people;
     for (const ProjectMemberOut& member : members_) {
         Callback<void()> remove;
-        if (!isBusy && member.user.id)
-            remove = [this, id = *member.user.id] { spawn(this->remove(id), "ProjectMembersDialog"); };
+        if (!isBusy && member.user.id) remove = [this, id = *member.user.id] { this->remove(id); };
         people.add(view<KRow>({.title = personText(member.user),
                                .trailing = {view<KText>({.text = formatDateTime(member.createdAt).left(10),
                                                          .style = &TextStyleSet::smallMuted}),
@@ -65,17 +65,14 @@ void ProjectMembersDialog::showError(const QString& text) {
     requestRebuild();
 }
 
-Task<> ProjectMembersDialog::load() {
-    const WeakGuard alive = guard_.watch();
-    std::optional<std::vector<ProjectMemberOut>> members = co_await cloud_.fetchProjectMembers(project_.id);
-    if (!alive) co_return;
-    if (!members) {
-        showError(commonMessages().thatDidNotWorkSentence());
-        co_return;
-    }
-    members_ = std::move(*members);
-    error_.clear();
-    requestRebuild();
+void ProjectMembersDialog::load() {
+    whenDone(guard_, cloud_.fetchProjectMembers(project_.id), "ProjectMembersDialog",
+             [this](std::optional<std::vector<ProjectMemberOut>> members) {
+                 if (!members) return showError(commonMessages().thatDidNotWorkSentence());
+                 members_ = std::move(*members);
+                 error_.clear();
+                 requestRebuild();
+             });
 }
 
 Task<> ProjectMembersDialog::add() {
@@ -84,16 +81,15 @@ Task<> ProjectMembersDialog::add() {
     if (!alive || !person) co_return;
     const bool isAdded = co_await cloud_.addProjectMember(project_.id, person->handle);
     if (!alive) co_return;
-    if (isAdded) co_await load();
+    if (isAdded) load();
     else showError(hubMessages().sharingFailed());
 }
 
-Task<> ProjectMembersDialog::remove(QString userId) {
-    const WeakGuard alive = guard_.watch();
-    const bool isRemoved = co_await cloud_.removeProjectMember(project_.id, userId);
-    if (!alive) co_return;
-    if (isRemoved) co_await load();
-    else showError(hubMessages().couldNotWithdrawAccess());
+void ProjectMembersDialog::remove(const QString& userId) {
+    whenDone(guard_, cloud_.removeProjectMember(project_.id, userId), "ProjectMembersDialog", [this](bool isRemoved) {
+        if (isRemoved) load();
+        else showError(hubMessages().couldNotWithdrawAccess());
+    });
 }
 
 }  // namespace quillo

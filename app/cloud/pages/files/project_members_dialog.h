@@ -14,9 +14,9 @@ protected:
     View build() override;
 
 private:
-    Task<> load();
+    void load();
     Task<> add();
-    Task<> remove(QString userId);
+    void remove(const QString& userId);
     void showError(const QString& text);
 
     QilCloudService& cloud_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/base/when_done.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/hub_messages.h"
@@ -56,7 +57,7 @@ View PollCard::build() {
                       {view<KText>({.text = say.thisPollHasClosed(), .style = &TextStyleSet::bodySecondary})});
 
     Callback<void()> send;
-    if (maySend(*poll)) send = [this] { spawn(this->send(), "PollCard"); };
+    if (maySend(*poll)) send = [this] { this->send(); };
     const QString label = poll->myVote ? say.changeAnswer() : commonMessages().send();
     Views content;
     content.add(view<KText>({.text = poll->question, .style = &TextStyleSet::titleBold, .maxLines = 0}));
@@ -131,16 +132,15 @@ bool PollCard::maySend(const PollOut& poll) const {
            (!isChosen(QString()) || !other_.text().trimmed().isEmpty());
 }
 
-Task<> PollCard::send() {
-    if (isSending_) co_return;
-    const WeakGuard alive = guard_.watch();
+void PollCard::send() {
+    if (isSending_) return;
     isSending_ = true;
     requestRebuild();
-    const bool isSent = co_await cloud_.sendPollVote(id_, chosen_, other_.text());
-    if (!alive) co_return;
-    isSending_ = false;
-    isSent_ = isSent;
-    requestRebuild();
+    whenDone(guard_, cloud_.sendPollVote(id_, chosen_, other_.text()), "PollCard", [this](bool isSent) {
+        isSending_ = false;
+        isSent_ = isSent;
+        requestRebuild();
+    });
 }
 
 }  // namespace quillo

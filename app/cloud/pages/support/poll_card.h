@@ -25,7 +25,7 @@ private:
     void choose(const QString& value, bool isOn);
     void changed();
     bool maySend(const PollOut& poll) const;
-    Task<> send();
+    void send();
 
     QilCloudService& cloud_;
     const QString id_;

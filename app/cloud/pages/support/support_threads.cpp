@@ -1,5 +1,6 @@
 #include "app/cloud/pages/support/support_threads.h"
 
+#include "app/base/when_done.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
@@ -130,7 +131,7 @@ View SupportThreadPanel::replyArea() {
     watch(reply_);
     const ThemeTokens& theme = appThemeTokensOf(this);
     const double inset = theme.spacing.sm;
-    const auto submit = [this] { spawn(send(), "SupportThreadPanel"); };
+    const auto submit = [this] { send(); };
     Callback<void()> send;
     if (!reply_.text().trimmed().isEmpty()) send = submit;
     return readingWidth(
@@ -147,18 +148,17 @@ View SupportThreadPanel::replyArea() {
                 errorText(this, cloud_.lastError())}));
 }
 
-Task<> SupportThreadPanel::send() {
+void SupportThreadPanel::send() {
     const QString text = reply_.text().trimmed();
-    if (isSending_ || text.isEmpty()) co_return;
-    const WeakGuard alive = guard_.watch();
+    if (isSending_ || text.isEmpty()) return;
     isSending_ = true;
     requestRebuild();
-    const bool isSent = co_await cloud_.sendSupportReply(id_, text);
-    if (!alive) co_return;
-    isSending_ = false;
-    if (isSent && reply_.text().trimmed() == text) reply_.clear();
-    rebuildNow();
-    if (isSent) showNewest();
+    whenDone(guard_, cloud_.sendSupportReply(id_, text), "SupportThreadPanel", [this, text](bool isSent) {
+        isSending_ = false;
+        if (isSent && reply_.text().trimmed() == text) reply_.clear();
+        rebuildNow();
+        if (isSent) showNewest();
+    });
 }
 
 // ---- A new thread ----
@@ -169,7 +169,7 @@ View NewSupportThreadForm::build() {
     watch(body_);
     const ThemeTokens& theme = appThemeTokensOf(this);
     const double inset = theme.spacing.sm;
-    const auto submit = [this] { spawn(send(), "NewSupportThreadForm"); };
+    const auto submit = [this] { send(); };
     Callback<void()> send;
     if (!body_.text().trimmed().isEmpty()) send = submit;
     return column({readingWidth(
@@ -189,17 +189,17 @@ View NewSupportThreadForm::build() {
                          {.label = commonMessages().send(), .busy = isSending_, .onTap = std::move(send)})})}))});
 }
 
-Task<> NewSupportThreadForm::send() {
-    if (isSending_ || body_.text().trimmed().isEmpty()) co_return;
-    const WeakGuard alive = guard_.watch();
+void NewSupportThreadForm::send() {
+    if (isSending_ || body_.text().trimmed().isEmpty()) return;
     isSending_ = true;
     requestRebuild();
-    const std::optional<SupportThreadOut> thread = co_await cloud_.createSupportThread(subject_.text(), body_.text());
-    if (!alive) co_return;
-    isSending_ = false;
-    hasFailed_ = !thread;
-    requestRebuild();
-    if (thread) created_(thread->id);
+    whenDone(guard_, cloud_.createSupportThread(subject_.text(), body_.text()), "NewSupportThreadForm",
+             [this](const std::optional<SupportThreadOut>& thread) {
+                 isSending_ = false;
+                 hasFailed_ = !thread;
+                 requestRebuild();
+                 if (thread) created_(thread->id);
+             });
 }
 
 }  // namespace quillo

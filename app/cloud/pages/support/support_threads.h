@@ -27,7 +27,7 @@ private:
     void markRead();
     Task<> load();
     Task<> read();
-    Task<> send();
+    void send();
 
     QilCloudService& cloud_;
     const QString id_;
@@ -52,7 +52,7 @@ protected:
     View build() override;
 
 private:
-    Task<> send();
+    void send();
 
     QilCloudService& cloud_;
     const FocusNode subjectField_;

@@ -1,5 +1,6 @@
 #include "app/cloud/panels/account/sign_in_dialog.h"
 
+#include "app/base/when_done.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/ui/kit/busy.h"
@@ -18,14 +19,14 @@ QString addressText(const QUrl& url) {
 
 }  // namespace
 
-SignInDialog::SignInDialog(QilAccountService& account) : account_(account) { spawn(signIn(), "SignInDialog"); }
+SignInDialog::SignInDialog(QilAccountService& account) : account_(account) { signIn(); }
 
 SignInDialog::~SignInDialog() { account_.cancelSignIn(); }
 
-Task<> SignInDialog::signIn() {
-    const WeakGuard alive = guard_.watch();
-    const bool isDone = co_await account_.signIn();
-    if (alive && isDone) closeDialog();
+void SignInDialog::signIn() {
+    whenDone(guard_, account_.signIn(), "SignInDialog", [this](bool isDone) {
+        if (isDone) closeDialog();
+    });
 }
 
 View SignInDialog::build() {
@@ -62,9 +63,8 @@ View SignInDialog::build() {
                         .focus(cancel_),
                     when(canSignIn,
                          [&] {
-                             return view<KButton>({.label = say.signIn(), .icon = "log-in", .onTap = [this] {
-                                                       spawn(signIn(), "SignInDialog");
-                                                   }});
+                             return view<KButton>(
+                                 {.label = say.signIn(), .icon = "log-in", .onTap = [this] { signIn(); }});
                          })},
     });
 }

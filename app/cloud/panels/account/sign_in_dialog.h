@@ -16,7 +16,7 @@ protected:
     View build() override;
 
 private:
-    Task<> signIn();
+    void signIn();
 
     QilAccountService& account_;
     FocusNode cancel_ = focusAtOnce();

@@ -79,7 +79,8 @@ View ModelPanel::trainingRows() {
                         .onChanged = [this](double weight) { trainer_.setSelfWeight(weight); }})
              .enabled(!isBusy),
          row({.padding = {theme.spacing.sm, 0, theme.spacing.sm, theme.spacing.xs}},
-             {note(motionMessages().smooth()), spring(), note(capitalise(selfWeightDescription(trainer_.selfWeight()))), spring(), note(say.exact())}),
+             {note(motionMessages().smooth()), spring(), note(capitalise(selfWeightDescription(trainer_.selfWeight()))),
+              spring(), note(say.exact())}),
          when(isBusy,
               [&] {
                   return view<KProgressStrip>({.fraction = live(trainer_, [this] { return trainer_.progress(); }),

@@ -138,7 +138,6 @@ View LightPreparationPanel::actions() {
     const bool isBusy = with_.baking.isBusy(), canBake = chosen && !isBusy, isCached = hasCachedBake();
     const QString quality = chosen ? qualityLabelOf(*chosen) : say.theChosenTier();
     const QString provider = with_.baking.providerName();
-    const auto run = [](Task<> task) { spawn(std::move(task), "LightPreparationPanel: bake"); };
 
     std::vector<KStripAction> actions{
         {.label = isBusy     ? QStringLiteral("%1 %2%").arg(say.precomputing()).arg(std::lround(with_.baking.progress() * 100))
@@ -149,13 +148,13 @@ View LightPreparationPanel::actions() {
                     : isCached ? say.attachTheLabelPrecomputeMadeEarlierThis(quality)
                                : say.precomputeTheLightModuleAtTierDetail(quality, provider.isEmpty() ? say.gpuIfAvailable() : provider),
          .enabled = canBake,
-         .onTap = [this, run, isCached] { run(isCached ? restore() : bake()); },
+         .onTap = [this] { prepare(); },
          .color = canBake ? appThemeTokensOf(this).colors.textPrimary : QColor()}};
     if (!with_.scene.items().empty())
         actions.push_back({.label = say.precomputeAll(),
                            .tooltip = say.precomputeEveryModelOnTheSceneOne(quality),
                            .enabled = canBake,
-                           .onTap = [this, run] { run(bakeAll()); }});
+                           .onTap = [this] { spawn(bakeAll(), "LightPreparationPanel: bake all"); }});
     const auto detach = [this] {
         if (DepthStore* const store = lightStoreOf(with_.scene)) store->detach();
     };
@@ -169,13 +168,14 @@ View LightPreparationPanel::actions() {
                    })});
 }
 
-Task<> LightPreparationPanel::bake() {
-    const WeakGuard alive = guard_.watch();
+void LightPreparationPanel::prepare() {
     EditorSession* const target = lightTargetOf(with_.scene);
     const auto encoder = chosenEncoder();
-    if (!target || !encoder) co_return;
-    const bool isBaked = co_await with_.baking.bake(*target, *encoder);
-    if (alive && isBaked) switchLightOn(with_.stage);
+    if (!target || !encoder) return;
+    auto task = hasCachedBake() ? with_.baking.restore(*target, *encoder) : with_.baking.bake(*target, *encoder);
+    whenDone(guard_, std::move(task), "LightPreparationPanel: bake", [this](bool isDone) {
+        if (isDone) switchLightOn(with_.stage);
+    });
 }
 
 Task<> LightPreparationPanel::bakeAll() {
@@ -194,15 +194,6 @@ Task<> LightPreparationPanel::bakeAll() {
         isBaked = true;
     }
     if (isBaked) switchLightOn(with_.stage);
-}
-
-Task<> LightPreparationPanel::restore() {
-    const WeakGuard alive = guard_.watch();
-    EditorSession* const target = lightTargetOf(with_.scene);
-    const auto encoder = chosenEncoder();
-    if (!target || !encoder) co_return;
-    const bool isRestored = co_await with_.baking.restore(*target, *encoder);
-    if (alive && isRestored) switchLightOn(with_.stage);
 }
 
 QString LightPreparationPanel::status() const {

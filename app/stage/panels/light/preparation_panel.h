@@ -23,9 +23,9 @@ private:
     std::optional<DepthEncoder> chosenEncoder() const;
     bool hasCachedBake() const;
     void choose(DepthEncoder encoder);
-    Task<> bake();
+    /// Attaches what was baked before, or bakes.
+    void prepare();
     Task<> bakeAll();
-    Task<> restore();
 
     const LightServices with_;
     std::optional<DepthEncoder> picked_;

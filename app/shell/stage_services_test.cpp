@@ -214,5 +214,27 @@ TEST(StageHistory, bringsARemovedGuestBackUntilItLeaves) {
     EXPECT_FALSE(scene.item(guest));
 }
 
+TEST(StageHistory, hasNoStepForWhatCameOrLeftWithAGuest) {
+    Troupe troupe;
+    StageScene& scene = troupe.scene;
+    StageService stage(nullptr, {});
+    StageHistory history(scene, stage, [] { return true; });
+    scene.addCurrentDocument();
+    const qint64 guest = scene.addItem(std::make_unique<StageRuntimeItem>(nullptr)).id();
+    history.undo();
+    ASSERT_EQ(scene.items().size(), 2u);
+
+    const QPointF before = scene.items().front()->position;
+    scene.items().front()->position = {5, 6};
+    history.undo();
+    history.redo();
+    scene.removeItem(guest);
+    history.undo();
+    history.redo();
+    scene.endModel(guest);
+    history.undo();
+    EXPECT_EQ(scene.items().front()->position, before) << "nothing else is left to undo";
+}
+
 }  // namespace
 }  // namespace quillo

@@ -90,7 +90,7 @@ Task<QString> CloudTransfers::pushOpenProject() {
 
 Task<> CloudTransfers::finishSaves() {
     const WeakGuard alive = guard_.watch();
-    while (alive && saves_ > 0) co_await QCoro::sleepFor(std::chrono::milliseconds(10));
+    while (alive && isSaving()) co_await QCoro::sleepFor(std::chrono::milliseconds(10));
 }
 
 /// Links the document when it has no project in this account's cloud, saves it and waits until it is there.

@@ -31,7 +31,8 @@ public:
     Task<> saveToCloud();
     /// The same from the page of the open project, without questions.
     Task<QString> pushOpenProject();
-    /// Done when neither is under way.
+    /// One of the two is under way.
+    bool isSaving() const { return saves_ > 0; }
     Task<> finishSaves();
     /// Brings a version into a file that the artist chooses, the latest one unless `seq` says otherwise.
     Task<QString> openCloudVersion(ProjectOut project, std::optional<qint64> seq = {}, bool opensAfterwards = true);

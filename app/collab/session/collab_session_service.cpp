@@ -241,19 +241,21 @@ Task<> CollabSessionService::doInvite(QString handle) {
 }
 
 Task<> CollabSessionService::doAccept(CollabInviteOut invite) {
+    const int signIn = signIn_;
     const CollabStagePort::Lent lent = co_await with_.stage.lend(invite.host.handle);
     co_await endRunning();
     const CollabAcceptIn loan{lent.delivery, lent.props};
     co_await change("POST", apiPath("/collab/invites/{}/accept", invite.id), writeApiRecord(loan),
                     collabMessages().couldNotAcceptTheInvite());
     co_await fetchInvites();
+    if (signIn_ != signIn) throw SignInEndedError();
     co_await join(invite, lent.frames);
 }
 
 Task<> CollabSessionService::join(CollabInviteOut invite, RigFrameSource frames) {
+    const WeakGuard alive = guard_.watch();
     if (const CollabInviteOut* fresh = findInvite(invite.id)) invite = *fresh;
     joined_ = invite.id;
-    runGuarded("CollabSessionService", [&] { hosted_.setJoined(joined_); });
     const CollabService::Guest guest{
         .frames = std::move(frames), .invite = invite.id, .name = at(with_.cloud.account().handle())};
     bool isJoined = false;
@@ -264,6 +266,8 @@ Task<> CollabSessionService::join(CollabInviteOut invite, RigFrameSource frames)
     } else {
         isJoined = co_await with_.link.joinDirect(invite.hostAddress, quint16(invite.hostPort), guest);
     }
+    if (!alive) throw SignInEndedError();
+    runGuarded("CollabSessionService", [&] { hosted_.setJoined({invite.id, with_.link.localPort()}); });
     if (isJoined) co_return;
     const QString reason = with_.link.statusText();
     throw CollabError(reason.isEmpty() ? collabMessages().couldNotReachTheHost() : reason);
@@ -277,10 +281,11 @@ Task<> CollabSessionService::doEnd(QString id) {
 Task<> CollabSessionService::endRunning(QString except) {
     std::set<QString> running = hosting_;
     if (!joined_.isEmpty()) running.insert(joined_);
-    // After a crash the rig still stands where it was lent to.
+    // After a crash the rig still stands where it was lent to. A second studio on this machine goes on.
     runGuarded("CollabSessionService", [&] {
-        const CollabInviteOut* const before = findInvite(hosted_.joined());
-        if (before && isAccepted(*before)) running.insert(before->id);
+        const HostedInvites::Joined last = hosted_.joined();
+        const CollabInviteOut* const before = findInvite(last.invite);
+        if (before && isAccepted(*before) && CollabService::isPortFree(quint16(last.port))) running.insert(before->id);
     });
     running.erase(except);
     for (const QString& id : running) co_await doEnd(id);

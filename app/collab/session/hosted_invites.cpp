@@ -24,12 +24,15 @@ void HostedInvites::add(const QString& invite, const QString& host) {
 
 void HostedInvites::remove(const QString& invite) { table_.deletePreferenceRows({kPrefix + invite}); }
 
-QString HostedInvites::joined() const {
+HostedInvites::Joined HostedInvites::joined() const {
     for (const auto& [key, value] : table_.loadPreferenceRows())
-        if (key == kJoined && value.is_string()) return value.get<QString>();
+        if (key == kJoined && value.is_object())
+            return {JsonRecord(value).get<QString>("invite"), JsonRecord(value).get<int>("port")};
     return {};
 }
 
-void HostedInvites::setJoined(const QString& invite) { table_.upsertPreferenceRow(kJoined, Json(invite)); }
+void HostedInvites::setJoined(const Joined& joined) {
+    table_.upsertPreferenceRow(kJoined, Json{{"invite", joined.invite}, {"port", joined.port}});
+}
 
 }  // namespace quillo

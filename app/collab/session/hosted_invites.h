@@ -18,8 +18,12 @@ public:
     void remove(const QString& invite);
 
     /// The latest that this machine was a guest by; empty before the first.
-    QString joined() const;
-    void setJoined(const QString& invite);
+    struct Joined {
+        QString invite{};
+        int port = 0;  // taken as long as the studio is there that joined
+    };
+    Joined joined() const;
+    void setJoined(const Joined& joined);
 
 private:
     PreferencesTable table_;

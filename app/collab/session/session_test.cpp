@@ -87,11 +87,26 @@ protected:
         EXPECT_TRUE(valueOf(guest.session.accept(guest.invitation()))) << guest.session.errorText().toStdString();
         EXPECT_TRUE(waitUntil([&] { return host.stage.moved.contains("@leon"); }));
     }
-    std::vector<std::string> linkEvents() {
-        std::vector<std::string> events;
+    std::vector<std::string> callsThatEnd(const std::string& pathEnd) {
+        std::vector<std::string> bodies;
         for (const auto& call : service.calls("/collab/invites"))
-            if (call.path.ends_with("/link")) events.push_back(call.body);
-        return events;
+            if (call.path.ends_with(pathEnd)) bodies.push_back(call.body);
+        return bodies;
+    }
+    std::vector<std::string> linkEvents() { return callsThatEnd("/link"); }
+    /// In another studio on the same machine, as after a restart.
+    void guestJoinsAnother() {
+        CollabService link{0};
+        CollabSessionService session{
+            {.cloud = guest.user.cloud, .link = link, .stage = guest.stage, .database = guest.database}};
+        Studio other(service, "ada");
+        EXPECT_TRUE(valueOf(other.session.invite("leon")));
+        session.attach();
+        ASSERT_TRUE(waitUntil([&] { return session.incoming().size() == 2; }));
+        EXPECT_THAT(host.stage.items, SizeIs(1));
+        for (const CollabInviteOut& invite : session.incoming())
+            if (invite.host.handle == "ada") EXPECT_TRUE(valueOf(session.accept(invite)));
+        EXPECT_TRUE(waitUntil([&] { return !other.stage.items.empty(); }));
     }
 
     test_cloud::TestCloud service;
@@ -194,22 +209,34 @@ TEST_F(SessionTest, AGuestWhoCannotBeAHostStaysAGuest) {
     EXPECT_NE(ada.session.errorText(), "");
     EXPECT_EQ(ada.link.role(), CollabRole::guest);
     EXPECT_TRUE(waitUntil([&] { return host.stage.moved.contains("@ada"); }));
+    EXPECT_TRUE(valueOf(ada.session.end(ada.session.joined())));
+    EXPECT_EQ(ada.link.statusText(), "");
 }
 
 TEST_F(SessionTest, ACrashedGuestLeavesItsHostWhenItJoinsAnother) {
     meet();
     guest.link.reset();  // says nothing to the cloud
-    CollabService link{0};
-    CollabSessionService restarted{
-        {.cloud = guest.user.cloud, .link = link, .stage = guest.stage, .database = guest.database}};
-    Studio other(service, "ada");
-    EXPECT_TRUE(valueOf(other.session.invite("leon")));
-    restarted.attach();
-    ASSERT_TRUE(waitUntil([&] { return restarted.incoming().size() == 2; }));
-    EXPECT_THAT(host.stage.items, SizeIs(1));
-    for (const CollabInviteOut& invite : restarted.incoming())
-        if (invite.host.handle == "ada") EXPECT_TRUE(valueOf(restarted.accept(invite)));
-    EXPECT_TRUE(waitUntil([&] { return host.stage.items.empty() && !other.stage.items.empty(); }));
+    guestJoinsAnother();
+    EXPECT_TRUE(waitUntil([&] { return host.stage.items.empty(); }));
+}
+
+TEST_F(SessionTest, AGuestStaysWhenASecondStudioJoinsAnother) {
+    meet();
+    guestJoinsAnother();
+    EXPECT_THAT(callsThatEnd("/end"), IsEmpty());
+    EXPECT_EQ(guest.link.role(), CollabRole::guest);
+}
+
+TEST_F(SessionTest, WhoSignsOutWhileAcceptingJoinsNobody) {
+    EXPECT_TRUE(valueOf(host.session.invite("leon")));
+    const CollabInviteOut invite = guest.invitation();
+    service.inject({.path = "/collab/invites", .method = "GET", .times = 9, .delay = 300ms});
+    Task<bool> accepting = guest.session.accept(invite);
+    EXPECT_TRUE(waitUntil([&] { return !callsThatEnd("/accept").empty(); }));
+    QCoro::waitFor(QCoro::sleepFor(100ms));  // the answer is there, the list isn't
+    guest.user.account.signOut();
+    EXPECT_FALSE(valueOf(std::move(accepting)));
+    EXPECT_EQ(guest.link.role(), CollabRole::idle);
 }
 
 TEST_F(SessionTest, LendingAgainFindsBackFromWhereverTheStudioIs) {

@@ -73,8 +73,8 @@ bool CollabService::fail(const QString& why) {
 }
 
 void CollabService::giveUp(const QString& why) {
-    status_ = why;
     reset();
+    fail(why);
 }
 
 /// Null when it can't be had.
@@ -95,8 +95,8 @@ bool CollabService::bindGuestSocket() {
     return socket_ || fail(collabMessages().joinFailedError(error));
 }
 
-bool CollabService::canHost() const {
-    return QUdpSocket().bind(QHostAddress::AnyIPv4, hostPort_, QAbstractSocket::DontShareAddress);
+bool CollabService::isPortFree(quint16 port) {
+    return QUdpSocket().bind(QHostAddress::AnyIPv4, port, QAbstractSocket::DontShareAddress);
 }
 
 bool CollabService::startHost() {
@@ -105,7 +105,6 @@ bool CollabService::startHost() {
     if (!socket) return fail(collabMessages().couldNotBindPort(hostPort_, error));
     reset();
     socket_ = std::move(socket);
-    status_.clear();
     role_ = CollabRole::host;
     pingTimer_.start(2s);
     silenceTimer_.start(3s);
@@ -183,6 +182,7 @@ void CollabService::reset() {
     guest_ = {};
     hostHeard_.reset();
     isWelcomed_ = false;
+    status_.clear();
     if (std::exchange(role_, CollabRole::idle) != CollabRole::idle) notifyListeners();
 }
 

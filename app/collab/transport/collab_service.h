@@ -61,7 +61,8 @@ public:
     /// What runs goes on when it fails.
     bool startHost();
     /// False while another program has the port, such as a second studio that is a host.
-    bool canHost() const;
+    bool canHost() const { return isPortFree(hostPort_); }
+    static bool isPortFree(quint16 port);
     struct Guest {
         RigFrameSource frames{};
         QString invite{};

@@ -20,11 +20,17 @@ bool isIn(const StageArrangement& all, const StageArrangement::Item& item) {
     return std::ranges::any_of(all.items, [&](const auto& each) { return each.isSameAs(item); });
 }
 
+void passOverGone(StageArrangement& all) {
+    std::erase_if(all.items, [](const auto& item) { return !item.open; });
+}
+
 /// What comes or goes by itself, such as the rig of a closed document or a guest, is no edit.
 void passOverComings(StageArrangement& before, const StageArrangement& now) {
-    std::erase_if(before.items, [](const auto& item) { return !item.open; });
+    passOverGone(before);
+    // To an empty stage the document in front comes with the first guest.
+    const bool isFirst = before.items.empty() && std::ranges::any_of(now.items, &StageArrangement::Item::model);
     for (const auto& item : now.items)
-        if (!item.session && !isIn(before, item)) before.items.push_back(item);
+        if ((isFirst || !item.session) && !isIn(before, item)) before.items.push_back(item);
 }
 
 const DocumentCommand* newestOf(const CommandStack::Commands& commands) {
@@ -103,7 +109,10 @@ bool StageHistory::run(const Step& step, bool forwards) {
         forwards ? commands.redo() : commands.undo();
         return true;
     }
-    const auto& [before, after] = std::get<StageEdit>(step);
+    auto [before, after] = std::get<StageEdit>(step);
+    passOverGone(before.scene);
+    passOverGone(after.scene);
+    if (before == after) return false;
     const State& wanted = forwards ? after : before;
     const State& present = forwards ? before : after;
     for (const StageArrangement::Item& item : present.scene.items)

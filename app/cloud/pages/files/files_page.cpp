@@ -101,7 +101,8 @@ FilesPage::OpenProject FilesPage::openProject() {
     project.sync = with_.sync.syncStateOf(project.files->projectId);
     project.error = with_.sync.errorOf(*project.files);
     const std::vector<ProjectOut>& known = cloud_.state().projects;
-    project.isLinkDead = project.isLinked && cloud_.state().isLibraryKnown &&
+    // Until it is saved there, its project can be newer than the list.
+    project.isLinkDead = project.isLinked && cloud_.state().isLibraryKnown && !with_.transfers.isSaving() &&
                          std::none_of(known.begin(), known.end(), [&](const ProjectOut& other) {
                              return other.id == project.files->cloudProjectId.value();
                          });

@@ -86,6 +86,9 @@ TEST_F(FilesPageTest, SearchLeavesTheMatchesAndARefusalIsReadWhileTheListStays) 
     ShownPanel::settle();
     const QWidget* const error = shown.find("It is being restored.");
     EXPECT_TRUE(mira.page.rect().contains(QRect(error->mapTo(&mira.page, QPoint()), error->size())));
+    mira.account.signOut();
+    EXPECT_TRUE(waitUntil([&] { return shown.says("Sign in…"); }));
+    EXPECT_FALSE(shown.says("It is being restored."));
 }
 
 TEST_F(FilesPageTest, VersionsThatCouldNotBeLoadedAreNotCalledNone) {

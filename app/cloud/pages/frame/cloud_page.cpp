@@ -39,6 +39,7 @@ View CloudPage::build() {
 }
 
 CloudPage::Page CloudPage::signedOutPage() {
+    error_.clear();  // of what the earlier user did
     const AccountMessages say = accountMessages();
     return {.title = title(),
             .middle = column({.gap = appThemeTokensOf(this).spacing.sm},

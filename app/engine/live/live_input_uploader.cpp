@@ -80,7 +80,7 @@ void LiveInputUploader::reset(const LiveModelInputs& inputs, bool carriedOver) {
         for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
             const EyeGaze* const gaze = document_.part<EyeQueries>().gazeOf(layer);
             const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
-            if (!gaze || !gaze->isFollowed || !cage) continue;
+            if (!gaze || !gaze->isFollowed || gaze->isAwaited() || !cage) continue;
             sent_[layer].cage = authoredOffsets(*cage);  // it has moved on since the model was begun
             followGaze(layer, EyeQuery(gaze->query));
         }
@@ -157,11 +157,16 @@ void LiveInputUploader::sendDirections(const LayerNode& layer, Sent& sent) {
     const EyeGaze* const gaze = document_.part<EyeQueries>().gazeOf(layer.id);
     // Another model must not take back what the artist has made of the eyes.
     const bool isShapedSince = eyes && gaze && !gaze->isFollowed && gaze->query == *eyes;
-    if (eyes && !isShapedSince && (!sent.eyes || sent.eyes->value != *eyes)) {
+    const bool isAwaited = gaze && gaze->isAwaited();
+    if (eyes && !isShapedSince && (isAwaited || !sent.eyes || sent.eyes->value != *eyes)) {
         const bool taken = engine_.Live_SetEyeQuery(model_, layer.id, float(eyes->head.x()), float(eyes->head.y()),
                                                     float(eyes->gaze.x()), float(eyes->gaze.y()));
         sent.eyes = {*eyes, taken};
         sentAny_ = true;
+        if (isAwaited) {
+            document_.part<EyeQueries>().forgetGaze(layer.id);
+            if (taken) sent.cage = authoredOffsets(*document_.part<MeshStore>().firstCageOfLayer(layer.id));
+        }
         if (taken) followGaze(layer.id, *eyes);
     }
 }

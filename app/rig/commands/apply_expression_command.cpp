@@ -6,6 +6,7 @@
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
@@ -33,10 +34,12 @@ void ApplyExpressionCommand::apply() {
 void ApplyExpressionCommand::undo() {
     auto& meshes = document_.part<MeshStore>();
     auto& offsets = document_.part<AuthoredOffsets>();
+    auto& queries = document_.part<EyeQueries>();
     changedLayers_.clear();
     for (const auto& [layerId, state] : before_) {
         meshes.setCageDeltas(state.cageId, state.deltas);
-        if (state.gaze) document_.part<EyeQueries>().setGaze(layerId, *state.gaze);
+        if (state.gaze && state.gaze->isFollowed) queries.awaitGaze(layerId);  // it may be another now
+        else if (state.gaze) queries.setGaze(layerId, *state.gaze);
         setLayerLook(document_, layerId, state.look);
         changedLayers_.insert(layerId);
     }
@@ -73,8 +76,11 @@ bool ApplyExpressionCommand::applyTo(int layerId, const ExpressionKeyframe& expr
                     .arg(stored->size()));
         return false;
     }
-    document_.part<MeshStore>().setCageDeltas(state.cageId, stored ? *stored : std::vector<QPointF>(pointCount));
-    document_.part<EyeQueries>().forgetGaze(layerId);  // the expression has eyes of its own
+    const std::vector<QPointF> drawn(pointCount);
+    document_.part<MeshStore>().setCageDeltas(state.cageId, stored ? *stored : drawn);
+    document_.part<EyeQueries>().forgetGaze(layerId);
+    const bool isEye = !document_.part<EyeKeyframeStore>().keyframesOf(layerId).empty();
+    if (isEye && (!stored || *stored == drawn)) document_.part<EyeQueries>().awaitGaze(layerId);
     setLayerLook(document_, layerId,
                  {.visible = find(expression.appearance.visibility, layerId),
                   .opacity = find(expression.appearance.opacity, layerId),

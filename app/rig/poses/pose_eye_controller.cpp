@@ -195,12 +195,21 @@ void PoseEyeController::resetHeadPose() {
     setHeadAndGaze({}, head_.gaze());
 }
 
-/// Only those that follow the rig: others stay as the artist has shaped them.
+/// Only those that follow the rig: others stay as the artist has shaped them, until they follow again.
 void PoseEyeController::turnFollowingEyes(QPointF head) {
     auto& queries = document_.part<EyeQueries>();
-    for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds())
-        if (const EyeGaze* const gaze = queries.gazeOf(layer); gaze && gaze->isFollowed)
-            queries.set(layer, {head, gaze->query.gaze});
+    const bool isTracked = session_.part<LiveDriveTakers>().isHeadDriven;  // its gaze goes with its head
+    for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
+        const EyeQuery* const query = queries.find(layer);
+        const EyeQuery turned{head, query && !isTracked ? query->gaze : head_.gaze()};
+        const EyeGaze* const gaze = queries.gazeOf(layer);
+        if (gaze && !gaze->isFollowed) {
+            queries.setGaze(layer, {.query = turned, .shift = gaze->shift});
+            queries.setLive(layer, turned);
+        } else {
+            queries.set(layer, turned);
+        }
+    }
 }
 
 /// The pose layer, and what rides on it, are as the keyframes have them.

@@ -14,6 +14,7 @@
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/poses/direction_hull.h"
 #include "app/rig/poses/mirror_cage_deltas.h"
+#include "app/tracker/drive/live_drive.h"
 
 namespace quillo {
 
@@ -176,12 +177,15 @@ TEST(PoseEyeController, TurnsEyesWithAPoseKeyframeUnlessTheArtistHasShapedThem) 
     rig.controller.addPoseKeyframe(kHead, {}, std::nullopt, 0);
     rig.controller.addEyeKeyframe(kEye, {}, {}, std::nullopt, 0);
     auto& queries = rig.document.part<EyeQueries>();
-    for (const bool follows : {true, false}) {
+    for (const auto& [follows, isTracked] : {std::pair(true, false), {false, false}, {true, true}}) {
+        rig.context.part<LiveDriveTakers>().isHeadDriven = isTracked;
         const EyeQuery turned{{0.5, 0}, {0.2, 0}};
         queries.set(kEye, turned);
         queries.setGaze(kEye, {turned, {}, follows});
         rig.controller.applyPoseKeyframe(kHead, 0);
-        EXPECT_EQ(*queries.find(kEye), (EyeQuery{{follows ? 0 : 0.5, 0}, {0.2, 0}}));
+        EXPECT_EQ(*queries.find(kEye), (EyeQuery{{}, {isTracked ? 0 : 0.2, 0}}));
+        const EyeGaze& gaze = *queries.gazeOf(kEye);
+        EXPECT_TRUE(follows || (!gaze.isFollowed && gaze.query == *queries.find(kEye))) << "they are shaped anew";
     }
 }
 

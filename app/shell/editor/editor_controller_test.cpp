@@ -417,6 +417,26 @@ TEST(EditorController, EyesKeepGazeTurnOfTheHeadAndWhatIsSculptedApart) {
     studio.expectEyeAt({8, 0});
     poses.applyEyeKeyframe(studio.eye, studio.document.part<EyeKeyframeStore>().keyframesOf(studio.eye)[0].id);
     studio.expectEyeAt({0, 0});
+
+    auto& expressions = studio.editor.context().part<ExpressionController>();
+    expressions.createNamed(std::nullopt);
+    const QString plain = expressions.selected()->id;
+    studio.edit(studio.eye, {0, 3});
+    expressions.createNamed(std::nullopt);
+    const QString withEyes = expressions.selected()->id;
+    look(1);
+    expressions.select(withEyes);
+    studio.expectEyeAt({0, 3});
+    expressions.select(plain);
+    studio.expectEyeAt({8, 0});
+    expressions.select(withEyes);
+    look(0.5);
+    studio.expectEyeAt({4, 0});
+    expressions.select(withEyes);
+    studio.editor.context().commands.undo();
+    studio.expectEyeAt({4, 0});
+    look(1);
+    studio.expectEyeAt({8, 0});
 }
 
 TEST(EditorController, KeysTakeWhatWasSculptedOnATurnedHead) {

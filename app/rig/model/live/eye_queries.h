@@ -22,6 +22,9 @@ struct EyeGaze {
     EyeQuery query{};              // that the layer is shaped for
     std::vector<QPointF> shift{};  // of each cage point from where it is for head and eyes straight ahead; may be empty
     bool isFollowed = false;       // by the rig: the artist has not shaped the layer since
+
+    /// The rig has yet to put the gaze into the layer's shape.
+    bool isAwaited() const { return isFollowed && shift.empty(); }
 };
 
 /// The query of each eye layer; a layer without one follows the rig.
@@ -40,6 +43,11 @@ public:
     const EyeGaze* gazeOf(int layer) const { return gazes_.get(layer); }
     void setGaze(int layer, EyeGaze gaze) { gazes_.set(layer, std::move(gaze)); }
     void forgetGaze(int layer) { gazes_.erase(layer); }
+    /// The layer follows its query again, whatever shape it has.
+    void awaitGaze(int layer) {
+        if (!find(layer)) setLive(layer, {});
+        setGaze(layer, {.query = *find(layer), .isFollowed = true});
+    }
 
     void clear() {
         gazes_.clear();

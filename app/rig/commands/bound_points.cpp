@@ -32,10 +32,16 @@ public:
         const int same = now_.indexOfHandle(before_.handleIds()[std::size_t(point)]);
         return same >= 0 ? same : nearestPoint(now_, before_.controlPoints()[std::size_t(point)]);
     }
-    std::set<int> of(const std::set<int>& points) const {
-        std::set<int> successors;
+    /// The new points that come from these.
+    std::set<int> heirsOf(const std::set<int>& points) const {
+        std::set<int> heirs;
         for (int point = 0; point < now_.pointCount(); ++point)
-            if (points.contains(origins_[std::size_t(point)])) successors.insert(point);
+            if (points.contains(origins_[std::size_t(point)])) heirs.insert(point);
+        return heirs;
+    }
+    /// Without heirs the nearest points.
+    std::set<int> of(const std::set<int>& points) const {
+        std::set<int> successors = heirsOf(points);
         if (successors.empty())
             for (const int point : points)
                 if (point >= 0 && point < before_.pointCount()) successors.insert(of(point));
@@ -53,14 +59,34 @@ private:
     std::vector<int> origins_;  // of each new point
 };
 
+/// A point is in one region only. One that would be left without any takes the nearest that others can spare.
+KernelRegionSet::LayerNodes carried(const KernelRegionSet::LayerNodes& regions, const Successors& successors) {
+    KernelRegionSet::LayerNodes next;
+    for (const auto& [id, points] : regions) next[id] = successors.heirsOf(points);
+    for (const auto& [id, points] : regions) {
+        if (!next[id].empty()) continue;
+        for (const int point : successors.of(points)) {
+            const auto has = [&](const auto& region) { return region.second.contains(point); };
+            const auto owner = std::ranges::find_if(next, has);
+            if (owner != next.end() && owner->second.size() == 1) continue;
+            if (owner != next.end()) owner->second.erase(point);
+            next[id].insert(point);
+        }
+    }
+    return next;
+}
+
 /// Two nodes can't share a cage point: the one that came goes on in the one that was there.
 void uniteNodes(PhysicsModel& body, const std::vector<int>& moved) {
     for (const int index : std::views::reverse(moved)) {
         const PhysicsNode node = body.nodes[std::size_t(index)];
         for (int other = 0; other < int(body.nodes.size()); ++other) {
-            if (other == index || !body.nodes[std::size_t(other)].isBoundTo(*node.ownedBy)) continue;
+            PhysicsNode& present = body.nodes[std::size_t(other)];
+            if (other == index || !present.isBoundTo(*node.ownedBy)) continue;
             for (const int link : node.links) body.linkNodes(other, link);
-            body.nodes[std::size_t(other)].fixed |= node.fixed;
+            for (const CageHandleRef& handle : node.handles)
+                if (!present.isBoundTo(handle)) present.handles.push_back(handle);
+            present.fixed |= node.fixed;
             body.removeNodeAt(index);
             break;
         }
@@ -128,13 +154,16 @@ BoundPoints BoundPoints::of(DocumentState& document, const Cage& cage) {
 BoundPoints BoundPoints::carriedTo(const Cage& now, const Cage& before) const {
     const Successors successors(now, before);
     BoundPoints bound;
-    for (const auto& [id, points] : regions_) bound.regions_[id] = successors.of(points);
+    bound.regions_ = carried(regions_, successors);
     for (const auto& [rig, joints] : joints_)
         for (const auto& [joint, points] : joints) {
             bound.joints_[rig][joint] = successors.of(points);
-            for (const int point : bound.joints_[rig][joint])
-                if (const auto rest = jointRests_.find(successors.originOf(point)); rest != jointRests_.end())
-                    bound.jointRests_.insert({point, rest->second});
+            for (const int point : bound.joints_[rig][joint]) {
+                const auto rest = jointRests_.find(successors.originOf(point));
+                if (rest == jointRests_.end()) continue;
+                const QPointF origin = before.controlPoints()[std::size_t(rest->first)];
+                bound.jointRests_.insert({point, rest->second + now.controlPoints()[std::size_t(point)] - origin});
+            }
         }
     if (body_) bound.body_ = carried(*body_, successors, now, before);
     return bound;

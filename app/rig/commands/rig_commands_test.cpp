@@ -184,12 +184,16 @@ TEST_F(RigCommandsTest, AnEditedCageKeepsWhatWasMadeForTheOldOne) {
     const auto& joints = document.part<JointRigStore>();
     EXPECT_THAT(joints.rig("rig")->bindings.at(0),
                 ElementsAre(JointCageRef{"cage_1", 2}, JointCageRef{"cage_1", 3}, JointCageRef{"cage_2", 1}));
-    EXPECT_EQ(joints.restPositions(), (JointRigStore::RestPositions{{{"cage_1", 2}, {30, 0}}, {{"cage_1", 3}, {30, 0}}}));
+    EXPECT_EQ(joints.restPositions(),
+              (JointRigStore::RestPositions{{{"cage_1", 2}, {30, 0}}, {{"cage_1", 3}, {40, 0}}}));
 }
 
 TEST_F(RigCommandsTest, WhatHangsOnLostPointsAloneMovesToTheNearest) {
     fillDocument();
-    document.part<KernelRegionSet>().replaceAll({{.id = 0, .nodes = {{kFace, 3}}}});
+    auto& regions = document.part<KernelRegionSet>();
+    regions.replaceAll({{.id = 0, .nodes = {{kFace, 3}}},
+                        {.id = 1, .nodes = {{kFace, 0}, {kFace, 2}}},
+                        {.id = 2, .nodes = {{kFace, 1}}}});
     auto& joints = document.part<JointRigStore>();
     joints.put({.id = "rig", .layerId = kFace, .joints = {{0, {.id = 0}}}, .bindings = {{0, {{"cage_1", 3}}}}});
     auto& physics = document.part<PhysicsModelStore>();
@@ -201,6 +205,7 @@ TEST_F(RigCommandsTest, WhatHangsOnLostPointsAloneMovesToTheNearest) {
         node.anchorToOwner();
         if (handle > 0) body.linkNodes(handle - 1, handle);
     }
+    body.nodes[1].handles = {{"cage_2", 0}};
     PhysicsNode& free = body.addNode({});
     free.point = {30, 5};
     free.anchors = {{{"cage_1", 3}, 1}};
@@ -209,12 +214,15 @@ TEST_F(RigCommandsTest, WhatHangsOnLostPointsAloneMovesToTheNearest) {
 
     push(std::make_unique<EditCageCommand>(
         document, retrofit, kFace, CageShape{.points = {{0, 0}, {22, 0}}, .edges = {{0, 1}}, .handleIds = {0, 2}}));
-    EXPECT_THAT(document.part<KernelRegionSet>().findById(0)->nodes, ElementsAre(CageNodeRef{kFace, 1}));
+    EXPECT_THAT(regions.findById(0)->nodes, ElementsAre(CageNodeRef{kFace, 1}));
+    EXPECT_THAT(regions.findById(1)->nodes, ElementsAre(CageNodeRef{kFace, 0})) << "a point is in one region only";
+    EXPECT_THAT(regions.findById(2)->nodes, ElementsAre()) << "no point is left for it";
     EXPECT_THAT(joints.rig("rig")->bindings.at(0), ElementsAre(JointCageRef{"cage_1", 1}));
     const std::vector<PhysicsNode>& nodes = physics.modelOfLayer(kFace)->nodes;
     ASSERT_EQ(nodes.size(), 3u) << "one for each point, and the free one";
     EXPECT_EQ(nodes[1].point, QPointF(22, 0));
     EXPECT_THAT(nodes[0].links, ElementsAre(1)) << "the chain holds together";
+    EXPECT_THAT(nodes[0].handles, ElementsAre(CageHandleRef{"cage_2", 0})) << "what the lost node carried";
     EXPECT_EQ(nodes[2].anchors[0].handle, (CageHandleRef{"cage_1", 2}));
     EXPECT_EQ(nodes[2].bindOffset, QPointF(8, 5)) << "where it hung";
 }

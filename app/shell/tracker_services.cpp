@@ -12,6 +12,7 @@
 #include "app/l10n/tracker_messages.h"
 #include "app/notices/status_line.h"
 #include "app/rig/poses/manual_head_pose.h"
+#include "app/rig/poses/pose_eye_controller.h"
 #include "app/settings/assets/asset_path.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
@@ -159,7 +160,10 @@ void beginTracking(EditorContext& session) {
     session.part<UnreadTakes>();
     session.part<PhoneRelease>();
     session.part<MocapBridge>();
-    session.part<LiveDriveTakers>().headLooksAhead = [&session] { session.part<ManualHeadPose>().reset(); };
+    session.part<LiveDriveTakers>().headLooksAhead = [&session] {
+        session.part<ManualHeadPose>().reset();
+        session.part<PoseEyeController>().shapeAhead();
+    };
     auto& mocap = session.part<MocapController>();
     session.part<EditorTicker>().add(
         [&mocap](const EditorTicker::Beat& beat) {

@@ -6,6 +6,7 @@
 #include "app/document/project/layer_clipboard.h"
 #include "app/rig/commands/layer_removal.h"
 #include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/own_shape.h"
@@ -15,6 +16,13 @@
 namespace quillo {
 
 namespace {
+
+/// What the layer rides on may stay behind.
+std::vector<QPointF> shapeToCopy(DocumentState& document, int layer) {
+    std::vector<QPointF> shape = *ownShapeOf(document, layer);
+    if (document.part<PoseBindings>().isBound(layer)) addDeparture(document, layer, shape);
+    return shape;
+}
 
 LayerSnapshot snapshotLayer(DocumentState& document, const LayerPixelStore& pixels, const LayerNode& layer) {
     LayerSnapshot snapshot{.node = layer.toJson(),
@@ -32,7 +40,7 @@ LayerSnapshot snapshotLayer(DocumentState& document, const LayerPixelStore& pixe
     }
     if (const Cage* cage = document.part<MeshStore>().firstCageOfLayer(layer.id)) {
         snapshot.cage = *cage;
-        snapshot.cage->setControlDeltas(*ownShapeOf(document, layer.id));  // what it rides on may stay behind
+        snapshot.cage->setControlDeltas(shapeToCopy(document, layer.id));
     }
     return snapshot;
 }
@@ -69,8 +77,11 @@ private:
             for (const int pose : poses)
                 if (ids_.contains(child) && ids_.contains(pose)) clipboard.rig.bindings.emplace_back(child, pose);
         for (const int id : ids_) {
-            if (document_.part<AuthoredOffsets>().find(id))
-                if (auto shape = ownShapeOf(document_, id)) clipboard.rig.authoredOffsets.set(id, std::move(*shape));
+            if (document_.part<AuthoredOffsets>().find(id) && document_.part<MeshStore>().firstCageOfLayer(id))
+                clipboard.rig.authoredOffsets.set(id, shapeToCopy(document_, id));
+            if (const auto* unkeyed = document_.part<PoseLayerRegistry>().residualOf(id);
+                unkeyed && !document_.part<PoseBindings>().isBound(id))
+                clipboard.rig.unkeyedShapes.set(id, *unkeyed);
             const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(id);
             if (!keyframes.empty()) clipboard.rig.poseKeyframes.set(id, keyframes);
         }

@@ -47,6 +47,7 @@ struct CopiedLayer {
 struct CopiedRig {
     std::vector<std::pair<int, int>> bindings{};  // child layer, pose layer
     LayerDeltas authoredOffsets{};
+    LayerDeltas unkeyedShapes{};  // of pose layers: what is in none of their keyframes
     OrderedMap<int, std::vector<PoseKeyframe>> poseKeyframes{};
     std::vector<ExpressionKeyframe> expressions{};
     std::vector<AnimationClip> clips{};

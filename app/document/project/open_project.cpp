@@ -103,7 +103,6 @@ OrderedSet<int> idsOf(const LayerList& layers) {
 
 void dropRecordsOfOtherLayers(DocumentState& document, const OrderedSet<int>& layerIds) {
     prunePoseRecords(document, layerIds);
-    takeUnkeyedShapes(document);
     document.part<ExpressionList>().pruneLayers(layerIds);
     document.part<MeshStore>().pruneLayers(layerIds);
     document.part<JointRigStore>().pruneLayers(layerIds);
@@ -155,6 +154,7 @@ void completeRecords(DocumentState& document) {
     dropRecordsOfOtherLayers(document, idsOf(document.layers.document()->rootLayers));
     document.part<PhysicsModelStore>().resolveLegacyReferences(meshes);
     mergeCages(document);
+    takeUnkeyedShapes(document);
 
     expressions.ensureBase(meshes, document.layers);
     packages.adoptLegacySamples(expressions, [](qint64 number) { return poseMessages().expressionNumber(number); });

@@ -11,7 +11,6 @@
 #include "app/engine/live/points.h"
 #include "app/engine/session/engine_session_holder.h"
 #include "app/engine/session/live_model_session.h"
-#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -108,9 +107,8 @@ void LiveRig::mirrorPoseDirections(LiveModelSession& session) {
         float pose[3] = {};  // yaw, pitch, roll in radians
         if (!with_.engine.bindings().Live_PoseDirection(session.model(), layer, pose)) continue;
         const PoseDirection direction{QPointF(pose[0], pose[1]), pose[2] * 180 / std::numbers::pi};
-        if (!document_.part<PoseDirectionState>().setLiveDirection(layer, direction)) continue;
-        uploader_.cachePoseDirection(layer);
-        document_.part<PoseLayerRegistry>().clearResidual(layer);  // its keyframes have the cage again
+        if (document_.part<PoseDirectionState>().setLiveDirection(layer, direction))
+            uploader_.cachePoseDirection(layer);
     }
 }
 

@@ -91,6 +91,9 @@ void RemoveCageCommand::apply() {
 
     laterCageIds_.clear();
     bool isLater = false;
+    auto& registry = document_.part<PoseLayerRegistry>();
+    departure_ = registry.departureOf(cage_.layerId());
+    if (meshes.firstCageOfLayer(cage_.layerId()) == present) registry.markChanged(cage_.layerId());
     for (const Cage* cage : meshes.cagesOfLayer(cage_.layerId())) {
         if (isLater) laterCageIds_.push_back(cage->id());
         isLater = isLater || cage->id() == cage_.id();
@@ -116,6 +119,7 @@ void RemoveCageCommand::undo() {
         meshes.removeCage(id);
         meshes.putCage(std::move(later));
     }
+    document_.part<PoseLayerRegistry>().setDeparture(cage_.layerId(), departure_);
 }
 
 void deselectCagePoints(DocumentState& document, int layerId) {

@@ -9,6 +9,7 @@
 #include "app/document/commands/document_command.h"
 #include "app/rig/model/cage.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/poses/pose_keyframe.h"
 
 namespace quillo {
@@ -92,6 +93,7 @@ private:
     Cage cage_;
     std::vector<QString> laterCageIds_;  // of the layer
     std::optional<PhysicsModel> physics_;
+    PoseLayerRegistry::Departure departure_;
 };
 
 /// For edits that take away or renumber points of a layer's cages.

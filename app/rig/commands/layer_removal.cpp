@@ -134,7 +134,8 @@ void LayerRemoval::takeMentions() {
     const auto& meshes = document_.part<MeshStore>();
     letGo_.clear();
     for (const auto& [childId, poseIds] : bindingsBefore)
-        if (const auto* deltas = meshes.firstCageDeltasOfLayer(childId)) letGo_.set(childId, *deltas);
+        if (const auto* deltas = meshes.firstCageDeltasOfLayer(childId))
+            letGo_.set(childId, {*deltas, document_.part<PoseLayerRegistry>().departureOf(childId)});
 
     const LayerList& remaining = document_.layers.document()->rootLayers;
     OrderedSet<int> remainingIds;
@@ -202,8 +203,10 @@ void LayerRemoval::putMentions() {
         bindings.putInOrder(bindingOrder_);
     }
     auto& meshes = document_.part<MeshStore>();
-    for (const auto& [childId, deltas] : letGo_)
-        if (const Cage* cage = meshes.firstCageOfLayer(childId)) meshes.setCageDeltas(cage->id(), deltas);
+    for (const auto& [childId, stood] : letGo_) {
+        if (const Cage* cage = meshes.firstCageOfLayer(childId)) meshes.setCageDeltas(cage->id(), stood.cageDeltas);
+        document_.part<PoseLayerRegistry>().setDeparture(childId, stood.departure);
+    }
 }
 
 }  // namespace quillo

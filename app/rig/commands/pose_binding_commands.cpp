@@ -32,12 +32,15 @@ void PoseBindingCommand::undo() {
     for (const auto& [layerId, state] : before_) bindings.setLinkedIds(layerId, state.poseIds);
     bindings.putInOrder(bindingOrder_);
     auto& cages = document_.part<MeshStore>();
-    for (const auto& [layerId, state] : before_)
+    for (const auto& [layerId, state] : before_) {
         if (const Cage* cage = cages.firstCageOfLayer(layerId)) cages.setCageDeltas(cage->id(), state.cageDeltas);
+        document_.part<PoseLayerRegistry>().setDeparture(layerId, state.departure);
+    }
 }
 
 void PoseBindingCommand::remember(int layerId) {
-    LayerState state{.poseIds = document_.part<PoseBindings>().linkedIds(layerId)};
+    LayerState state{.poseIds = document_.part<PoseBindings>().linkedIds(layerId),
+                     .departure = document_.part<PoseLayerRegistry>().departureOf(layerId)};
     if (const auto* offsets = document_.part<AuthoredOffsets>().find(layerId)) state.authoredOffsets = *offsets;
     if (const auto* deltas = document_.part<MeshStore>().firstCageDeltasOfLayer(layerId)) state.cageDeltas = *deltas;
     before_.set(layerId, std::move(state));

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "app/document/commands/document_command.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 
 namespace quillo {
 
@@ -30,6 +31,7 @@ private:
         OrderedSet<int> poseIds{};
         std::optional<std::vector<QPointF>> authoredOffsets{};
         std::vector<QPointF> cageDeltas{};
+        PoseLayerRegistry::Departure departure{};
     };
     void remember(int layerId);
 

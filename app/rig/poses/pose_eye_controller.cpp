@@ -147,9 +147,12 @@ void PoseEyeController::turn(int poseLayer, const std::function<void()>& turn) {
     struct Turned {
         std::optional<LayerStance> stance;
         PoseLayerRegistry::Departures departures;
+        std::optional<int> keyframe;
     };
     auto& registry = document_.part<PoseLayerRegistry>();
-    const auto turned = [&] { return Turned{stanceOf(document_, poseLayer), registry.departures()}; };
+    const auto turned = [&] {
+        return Turned{stanceOf(document_, poseLayer), registry.departures(), selectedPoseKeyframe_};
+    };
     Turned before = turned();
     turn();
     if (registry.departures() == before.departures) return;
@@ -164,6 +167,8 @@ void PoseEyeController::turn(int poseLayer, const std::function<void()>& turn) {
         }
         setStance(document_, poseLayer, *turned.stance);
         document_.part<PoseLayerRegistry>().replaceAll(turned.departures);
+        poseLayer_ = poseLayer;
+        selectedPoseKeyframe_ = turned.keyframe;
     };
     session_.commands.push(std::make_unique<ValueChangeCommand<Turned>>(ValueChange<Turned>{
         .before = std::move(before), .after = turned(), .setValue = set, .onChanged = [this] { onRestored(); }}));
@@ -193,6 +198,22 @@ void PoseEyeController::resetHeadPose() {
     head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = 0, .pitch = 0, .roll = 0});
     if (const auto layer = currentPoseLayer()) driveHeadDirection(*layer, {}, 0);
     setHeadAndGaze({}, head_.gaze());
+}
+
+void PoseEyeController::shapeAhead() {
+    constexpr double kAhead = 1e-3;
+    auto& cages = document_.part<MeshStore>();
+    for (const int layer : riddenPoseLayers()) {
+        const Cage* const cage = cages.firstCageOfLayer(layer);
+        const PoseKeyframe* const ahead = document_.part<PoseKeyframeStore>().findNear(layer, {}, kAhead);
+        if (!cage || (!ahead && !document_.part<PoseLayerRegistry>().residualOf(layer))) continue;
+        std::vector<QPointF> shape = ahead ? ahead->deltas : std::vector<QPointF>();
+        shape.resize(std::size_t(cage->pointCount()));
+        addDeparture(document_, layer, shape);
+        document_.part<PoseDirectionState>().set(layer, {});
+        cages.setCageDeltas(cage->id(), std::move(shape));
+    }
+    session_.liveRig.pushEditNow();
 }
 
 /// Only those that follow the rig: others stay as the artist has shaped them, until they follow again.
@@ -239,6 +260,7 @@ KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int inde
                                     tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
                 turnFollowingEyes(keyframe.dir);
                 forgetDepartures(poseLayer);
+                selectedPoseKeyframe_ = index;
             });
             session_.liveRig.pushEditNow();
             status.applied = true;

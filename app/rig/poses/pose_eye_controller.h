@@ -82,6 +82,10 @@ public:
     QString nextPoseName(int poseLayer) const;
     QString nextEyeName(int layer) const;
 
+    /// The head looks ahead again, after a tracker had it or in a project that was opened: pose layers are as their
+    /// keyframes have them for that, with what was sculpted on them since.
+    void shapeAhead();
+
     /// Takes all pose layers that others ride on to their rest.
     RelaxSlider relax;
 

@@ -149,6 +149,16 @@ TEST(PoseEyeController, GivesBackWhatWasSculptedAndTakenIntoNoKeyframe) {
     EXPECT_EQ(rig.commands.undoList().size(), steps) << "nothing is lost by looking at a pose";
 }
 
+TEST(PoseEyeController, ShapesPoseLayersForAHeadThatLooksAhead) {
+    HeadRig rig;
+    rig.shape(kHead, {5, 2});
+    rig.controller.addPoseKeyframe(kHead, {}, std::nullopt, 0);
+    rig.shape(kHead, {});
+    rig.document.part<PoseLayerRegistry>().setResidual(kHead, Points(4, {1, 1}));
+    rig.controller.shapeAhead();
+    EXPECT_EQ(rig.firstDelta(kHead), QPointF(6, 3));
+}
+
 TEST(PoseEyeController, KeysEyesForHeadAndGaze) {
     HeadRig rig;
     rig.document.selection.select(kEye);
@@ -197,7 +207,12 @@ TEST(PoseEyeController, RelaxesInOneUndoStepUntilSomethingElseIsEdited) {
     const std::size_t steps = rig.commands.undoList().size();
 
     rig.controller.relax.begin();
-    for (const double amount : {0.5, 1.0, 0.4}) rig.controller.relax.set(amount);
+    for (const double amount : {0.5, 1.0, 0.4}) {
+        rig.controller.relax.set(amount);
+        auto& directions = rig.document.part<PoseDirectionState>();
+        const PoseDirection turned = *directions.find(kHead);
+        for (const PoseDirection& direction : {PoseDirection(), turned}) directions.set(kHead, direction);  // an autosave
+    }
     rig.controller.relax.end();
     EXPECT_EQ(rig.firstDelta(kHead), QPointF(6, 0));
     EXPECT_NEAR(rig.document.part<PoseDirectionState>().find(kHead)->direction.x(), 0.3, 1e-12);

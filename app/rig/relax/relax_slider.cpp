@@ -16,7 +16,8 @@ RelaxSlider::RelaxSlider(EditorContext& session, std::function<std::vector<int>(
     listeners_.listen(session.commands, [this] { onEdit(); });
     listeners_.listen(session.document.part<PoseDirectionState>().revision(), [this] {
         const auto isTurned = [](const auto& entry) { return entry.second.direction.has_value(); };
-        if (std::any_of(start_.begin(), start_.end(), isTurned)) onEdit();
+        const bool isDragged = !beforeDrag_.empty();  // saving turns the head to the front for a moment
+        if (!isDragged && std::any_of(start_.begin(), start_.end(), isTurned)) onEdit();
     });
 }
 

@@ -14,6 +14,7 @@
 #include "app/rig/model/live/eye_queries.h"
 #include "app/rig/model/live/pose_direction_state.h"
 #include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/poses/pose_eye_controller.h"
 #include "app/rig/training/kernel_trainer.h"
 #include "app/shell/editor/rest_pose.h"
 #include "app/stage/model/depth/depth_store.h"
@@ -139,6 +140,7 @@ void EditorController::showPose() {
 // ---- Another document ----
 
 void EditorController::resetSession() {
+    isNewDocument_ = true;
     stopRunning();
     pointer_.reset();
     tools_.reset();
@@ -204,6 +206,7 @@ void EditorController::setActive(bool active) {
 }
 
 void EditorController::onLoaded() {
+    if (std::exchange(isNewDocument_, false)) context_.part<PoseEyeController>().shapeAhead();
     context_.part<KernelTrainer>().restore();
     updateRunning();
 }

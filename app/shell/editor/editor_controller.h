@@ -88,6 +88,7 @@ private:
     const EditorServices with_;
     bool isActive_ = false;
     bool isRunning_ = false;
+    bool isNewDocument_ = false;  // since the session was reset, until it is loaded
     bool isDisposed_ = false;
     OrderedSet<int> removedLayers_;  // that the engine still has vertices of
     std::weak_ptr<OrderedSet<int>> editedAtRest_;  // expired unless somebody holds the rig at rest

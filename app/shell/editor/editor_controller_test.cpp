@@ -10,6 +10,7 @@
 #include "app/animation/model/clips/clip_store.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/project/document_file_state.h"
+#include "app/document/project/layer_clipboard.h"
 #include "app/engine/bindings/engine_values.h"
 #include "app/engine/context/cover_renderer.h"
 #include "app/engine/context/looked_at.h"
@@ -501,6 +502,45 @@ TEST(EditorController, LiesAtRestWhileItIsSaved) {
     expectNear(studio.cageOf(studio.pose).controlDeltas()[0], {2, 0});  // what was edited meanwhile stays
 }
 
+TEST(EditorController, WhatIsInNoKeyOutlastsEditsAroundIt) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    studio.move(studio.pose, {0, 6});
+    studio.edit(studio.eye, {0, 3});
+    studio.edit(studio.pose, {2, 0});
+    const auto expectPoseAtRest = [&](QPointF delta) {
+        const SessionRestorer atRest = studio.editor.putAtRest();
+        expectNear(studio.cageOf(studio.pose).controlDeltas()[0], delta);
+    };
+    const auto expectKept = [&] {
+        ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+        studio.expectEyeAt({2, 9});
+        expectPoseAtRest({2, 0});
+    };
+    expectKept();
+
+    const auto unbind = [&] { return std::make_unique<UnbindChildCommand>(studio.document, studio.eye, studio.pose); };
+    const auto remove = [&] { return std::make_unique<DeleteLayerCommand>(studio.document, session.pixels, studio.pose); };
+    const std::function<std::unique_ptr<DocumentCommand>()> letGo[] = {unbind, remove};
+    for (const auto& command : letGo) {
+        session.commands.push(command());
+        studio.expectEyeAt({0, 3});
+        session.commands.undo();
+        expectKept();
+    }
+
+    session.commands.push(std::make_unique<RemoveCageCommand>(studio.document, studio.cageOf(studio.pose)));
+    studio.putCage(studio.pose, 100);
+    expectPoseAtRest({0, 0});
+    session.commands.undo();
+    expectKept();
+
+    pasteLayerClipboard(studio.document, session.pixels, copyLayer(studio.document, session.pixels, studio.pose));
+    studio.pose = *studio.document.selection.firstId();
+    ASSERT_TRUE(layerAs<PoseLayerNode>(studio.document.layers.layerNodeById(studio.pose)));
+    expectPoseAtRest({2, 0});
+}
+
 TEST(EditorController, IsBakedAsItWasDrawn) {
     struct Painter final : CoverRenderer {
         int layer = -1;
@@ -559,6 +599,31 @@ TEST(EditorController, LeavesTheTrackedHeadAndGazeOutOfFiles) {
         studio.show();
         expectNear(studio.eyeDelta(), {8, 6});
     }
+}
+
+TEST(EditorController, TheTrackerGivesBackWhatIsInNoKey) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    session.part<LiveDriveTakers>().headLooksAhead = [&] { poses.shapeAhead(); };
+    const PoseKeyframe turned{.dir = {1, 0}, .deltas = std::vector<QPointF>(4, {0, 6})};
+    studio.document.part<PoseKeyframeStore>().add(studio.pose, turned);
+    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    poses.resetHeadPose();
+    studio.edit(studio.pose, {2, 0});
+    studio.expectEyeAt({2, 0});
+
+    applyLiveDrive(session, {.headDirection = QPointF(1, 0)});
+    studio.expectEyeAt({0, 6});
+    {
+        const SessionRestorer atRest = studio.editor.putAtRest();
+        expectNear(studio.cageOf(studio.pose).controlDeltas()[0], {2, 0});
+    }
+    studio.expectEyeAt({0, 6});
+    endLiveDrive(session);
+    studio.expectEyeAt({2, 0});
+    session.commands.undo();
+    studio.expectEyeAt({0, 0});
 }
 
 }  // namespace quillo

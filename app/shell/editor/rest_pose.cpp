@@ -12,6 +12,7 @@ namespace quillo {
 RestPose::RestPose(DocumentState& document) : document_(document) {
     const LayerDocument* tree = document.layers.document();
     if (!tree) return;
+    for (const auto& [child, poses] : document.part<PoseBindings>().posesByChild()) restChild(child);
     forEachLayer(tree->rootLayers, [&](const LayerNode& layer) {
         if (layer.kind() == LayerKind::pose) rest(layer.id);
     });
@@ -19,7 +20,6 @@ RestPose::RestPose(DocumentState& document) : document_(document) {
 }
 
 void RestPose::rest(int poseLayer) {
-    for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer)) restChild(child);
     auto& cages = document_.part<MeshStore>();
     const Cage* const cage = cages.firstCageOfLayer(poseLayer);
     if (!cage) return;
@@ -30,8 +30,8 @@ void RestPose::rest(int poseLayer) {
                            .deltas = cage->controlDeltas(),
                            .direction = direction ? std::optional(*direction) : std::nullopt});
     if (anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount())) directions.set(poseLayer, {});
-    std::vector<QPointF> unkeyed = document_.part<PoseLayerRegistry>().departureOf(poseLayer).residual;
-    if (int(unkeyed.size()) != cage->pointCount()) unkeyed.assign(std::size_t(cage->pointCount()), {});
+    std::vector<QPointF> unkeyed(std::size_t(cage->pointCount()));
+    addDeparture(document_, poseLayer, unkeyed);
     cages.setCageDeltas(poseLayers_.back().cageId, std::move(unkeyed));
 }
 
@@ -40,10 +40,9 @@ void RestPose::restChild(int layer) {
     const std::optional<std::vector<QPointF>> shape = shapeOf(document_, layer);
     PoseLayerRegistry::Departure departure = registry.departureOf(layer);
     if (!shape || departure == PoseLayerRegistry::Departure()) return;
-    registry.markChanged(layer);
     std::vector<QPointF> whole = *shape;
-    if (departure.residual.size() == whole.size())
-        for (std::size_t i = 0; i < whole.size(); ++i) whole[i] += departure.residual[i];
+    addDeparture(document_, layer, whole);
+    registry.markChanged(layer);
     setShape(document_, layer, std::move(whole));
     children_.push_back({.id = layer, .shape = *shape, .departure = std::move(departure)});
 }

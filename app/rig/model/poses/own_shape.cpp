@@ -2,6 +2,7 @@
 
 #include "app/document/model/document_state.h"
 #include "app/rig/model/live/eye_queries.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -37,6 +38,12 @@ std::optional<std::vector<QPointF>> ownShapeOf(DocumentState& document, int laye
     return shape;
 }
 
+void addDeparture(DocumentState& document, int layer, std::vector<QPointF>& shape) {
+    const std::vector<QPointF> residual = document.part<PoseLayerRegistry>().departureOf(layer).residual;
+    if (residual.size() != shape.size()) return;
+    for (std::size_t i = 0; i < shape.size(); ++i) shape[i] += residual[i];
+}
+
 void setShape(DocumentState& document, int layer, std::vector<QPointF> deltas) {
     auto& cages = document.part<MeshStore>();
     const Cage* const cage = cages.firstCageOfLayer(layer);
@@ -62,7 +69,12 @@ void keepOwnShape(DocumentState& document, int layer, std::vector<QPointF> delta
 
 void standInShape(DocumentState& document, int layer) {
     auto& cages = document.part<MeshStore>();
-    if (const Cage* cage = cages.firstCageOfLayer(layer)) cages.setCageDeltas(cage->id(), keptShape(document, *cage));
+    if (const Cage* cage = cages.firstCageOfLayer(layer)) {
+        std::vector<QPointF> shape = keptShape(document, *cage);
+        addDeparture(document, layer, shape);
+        cages.setCageDeltas(cage->id(), std::move(shape));
+    }
+    document.part<PoseLayerRegistry>().markChanged(layer);
     document.part<AuthoredOffsets>().remove(layer);
 }
 

@@ -16,6 +16,9 @@ class DocumentState;
 std::optional<std::vector<QPointF>> shapeOf(DocumentState& document, int layer);
 std::optional<std::vector<QPointF>> ownShapeOf(DocumentState& document, int layer);
 
+/// Adds what was sculpted while others moved the layer and is in no key: at the front it belongs to the layer's shape.
+void addDeparture(DocumentState& document, int layer, std::vector<QPointF>& shape);
+
 /// The cage goes along. Nothing for a list that doesn't fit it.
 void setShape(DocumentState& document, int layer, std::vector<QPointF> deltas);
 void setOwnShape(DocumentState& document, int layer, std::vector<QPointF> deltas);

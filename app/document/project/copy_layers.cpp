@@ -8,7 +8,6 @@
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
@@ -77,8 +76,6 @@ private:
             for (const int pose : poses)
                 if (ids_.contains(child) && ids_.contains(pose)) clipboard.rig.bindings.emplace_back(child, pose);
         for (const int id : ids_) {
-            if (document_.part<AuthoredOffsets>().find(id) && document_.part<MeshStore>().firstCageOfLayer(id))
-                clipboard.rig.authoredOffsets.set(id, shapeToCopy(document_, id));
             if (const auto* unkeyed = document_.part<PoseLayerRegistry>().residualOf(id);
                 unkeyed && !document_.part<PoseBindings>().isBound(id))
                 clipboard.rig.unkeyedShapes.set(id, *unkeyed);

@@ -46,8 +46,7 @@ struct CopiedLayer {
 /// What ties the copied layers together, or belongs to none but them. Everything names layers by their old ids.
 struct CopiedRig {
     std::vector<std::pair<int, int>> bindings{};  // child layer, pose layer
-    LayerDeltas authoredOffsets{};
-    LayerDeltas unkeyedShapes{};  // of pose layers: what is in none of their keyframes
+    LayerDeltas unkeyedShapes{};                  // of pose layers: what is in none of their keyframes
     OrderedMap<int, std::vector<PoseKeyframe>> poseKeyframes{};
     std::vector<ExpressionKeyframe> expressions{};
     std::vector<AnimationClip> clips{};

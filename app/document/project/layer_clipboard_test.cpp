@@ -97,6 +97,14 @@ TEST_F(LayerClipboardTest, APoseLayerComesWithWhatFollowsIt) {
     EXPECT_EQ(other.document.layers.looks().offsetOf(ids["Face"]).value(), QPointF());
 }
 
+TEST_F(LayerClipboardTest, ALayerWithoutWhatItRidesOnHasItsShapeInItsCageAlone) {
+    pasteLayerClipboard(document, editor.pixels, copy(kFace));
+    const int face = *document.selection.primaryId();
+    ASSERT_FALSE(document.part<PoseBindings>().isBound(face));
+    EXPECT_NE(*document.part<MeshStore>().firstCageDeltasOfLayer(face), std::vector<QPointF>(4));
+    EXPECT_FALSE(document.part<AuthoredOffsets>().find(face)) << "a file doesn't keep it";
+}
+
 TEST_F(LayerClipboardTest, WhatATriggerNamesButWasNotCopiedIsForgotten) {
     const LayerClipboard clipboard = copy(kEye);  // "Wink" also names the mouth
     pasteLayerClipboard(document, editor.pixels, clipboard);

@@ -10,7 +10,6 @@
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/model/poses/pose_loading.h"
 
@@ -76,10 +75,9 @@ public:
 
     void insertRig(const CopiedRig& rig) {
         for (const auto& [child, pose] : remapPoseBindings(rig.bindings, ids_)) bindChild(document_, child, pose);
-        for (const auto& [layer, offsets] : rig.authoredOffsets)
-            if (const int* copy = ids_.layers.get(layer)) document_.part<AuthoredOffsets>().set(*copy, offsets);
         for (const auto& [layer, unkeyed] : rig.unkeyedShapes)
-            if (const int* copy = ids_.layers.get(layer)) document_.part<PoseLayerRegistry>().setResidual(*copy, unkeyed);
+            if (const int* copy = ids_.layers.get(layer))
+                document_.part<PoseLayerRegistry>().setResidual(*copy, unkeyed);
         for (const auto& [layer, keyframes] : rig.poseKeyframes) {
             std::vector<PoseKeyframe> copies;
             for (const PoseKeyframe& keyframe : keyframes) copies.push_back(remapPoseKeyframe(keyframe, ids_));

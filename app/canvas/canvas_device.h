@@ -1,8 +1,8 @@
 #pragma once
 
-#include <span>
 #include <memory>
 #include <optional>
+#include <span>
 #include <unordered_map>
 
 #include <QTransform>

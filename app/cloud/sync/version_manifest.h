@@ -18,8 +18,8 @@ struct BundlePart {
     QString path{};
     QString sha256{};
     qint64 size = 0;
-    std::shared_ptr<ZipReader>
-        archive{};  // that holds it, as it was when it was opened: a later save puts another in its place
+    /// That holds it, as it was when it was opened: a later save puts another in its place.
+    std::shared_ptr<ZipReader> archive{};
 };
 
 /// What was read of a project file, to be read only once as long as the file stays as it was.

@@ -7,8 +7,8 @@
 namespace quillo {
 
 /// Asks what of the open project goes into a group, under which title and for whom:
-///   const std::optional<CloudTransfers::GroupFileChoice> choice = co_await showDialog<AddToGroupDialog>(this,
-///   group.name, title);
+///   const std::optional<CloudTransfers::GroupFileChoice> choice =
+///       co_await showDialog<AddToGroupDialog>(this, group.name, title);
 class AddToGroupDialog final : public AnswerPanel<CloudTransfers::GroupFileChoice> {
 public:
     AddToGroupDialog(QString groupName, QString title);

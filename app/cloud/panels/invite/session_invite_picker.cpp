@@ -42,13 +42,10 @@ View SessionInvitePicker::build() {
 }
 
 View SessionInvitePicker::personRow(const PublicUserOut& person, bool isInvited) {
+    const auto ask = [](SessionInvitesPort& session, QString handle) -> Task<> { co_await session.invite(handle); };
     Callback<void()> invite;
     if (!session_.isBusy())
-        invite = [this, handle = person.handle] {
-            spawn([](SessionInvitesPort* session, QString asked) -> Task<> { co_await session->invite(asked); }(
-                                                                     &session_, handle),
-                  "SessionInvitePicker");
-        };
+        invite = [this, ask, handle = person.handle] { spawn(ask(session_, handle), "SessionInvitePicker"); };
     View trailing =
         isInvited ? view<KText>({.text = capitalise(collabMessages().invited()), .style = &TextStyleSet::smallMuted})
                   : view<KRowAction>({.label = collabMessages().invite(), .onTap = std::move(invite), .pinned = true});

@@ -1,6 +1,7 @@
 #include "app/rig/poses/direction_hull.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <tuple>
 
@@ -45,12 +46,24 @@ QPointF nearestOnEdge(QPointF from, QPointF to, QPointF point) {
     return from + edge * std::clamp(QPointF::dotProduct(point - from, edge) / length, 0.0, 1.0);
 }
 
+/// Keyframes that were set by mouse never lie on one line to a hair.
+bool isStrip(const std::vector<QPointF>& hull) {
+    constexpr double kBreadth = 0.05;
+    QPointF from, way;
+    for (const QPointF a : hull)
+        for (const QPointF b : hull)
+            if (QPointF::dotProduct(b - a, b - a) > QPointF::dotProduct(way, way)) from = a, way = b - a;
+    const double length = std::sqrt(QPointF::dotProduct(way, way));
+    return std::all_of(hull.begin(), hull.end(),
+                       [&](QPointF point) { return std::abs(cross(way, point - from)) <= kBreadth * length; });
+}
+
 }  // namespace
 
 QPointF nearestWithin(const std::vector<QPointF>& directions, QPointF point) {
     constexpr double kOnTheEdge = 1e-9;
     const std::vector<QPointF> hull = hullOf(directions);
-    if (hull.size() < 3) return point;
+    if (hull.size() < 3 || isStrip(hull)) return point;
 
     bool isInside = true;
     QPointF nearest;

@@ -240,6 +240,12 @@ void PoseEyeController::forgetDepartures(int poseLayer) {
         document_.part<PoseLayerRegistry>().markChanged(child);
 }
 
+void PoseEyeController::selectPoseKeyframe(int poseLayer, int index) {
+    select(poseLayer);
+    selectedPoseKeyframe_ = index;
+    notifyListeners();
+}
+
 KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int index) {
     const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(poseLayer);
     auto& cages = document_.part<MeshStore>();

@@ -40,6 +40,8 @@ public:
     void select(std::optional<int> poseLayer);
     /// An index among the keyframes of the pose layer worked on. May lie outside of them.
     std::optional<int> selectedPoseKeyframe() const { return selectedPoseKeyframe_; }
+    /// Selects it as it is: the rig keeps its shape, for `updatePoseKeyframe`.
+    void selectPoseKeyframe(int poseLayer, int index);
     void clearSelectedPoseKeyframe();
     const std::optional<QString>& selectedEyeKeyframe() const { return selectedEyeKeyframe_; }
     void clearSelectedEyeKeyframe();

@@ -252,6 +252,7 @@ TEST(DirectionHull, HoldsPointsBetweenTheKeyframes) {
     for (const auto& each : cases) EXPECT_EQ(nearestWithin(triangle, each.point), each.nearest);
     EXPECT_EQ(nearestWithin({{0, 0}, {1, 0}}, {5, 5}), QPointF(5, 5));
     EXPECT_EQ(nearestWithin({{0, 0}, {1, 0}, {2, 0}}, {5, 5}), QPointF(5, 5));
+    EXPECT_EQ(nearestWithin({{0, 0}, {0.5, 0.02}, {-0.5, 0.02}}, {0.1, -0.4}), QPointF(0.1, -0.4));
 }
 
 TEST(ManualHeadPose, BeginsWhereTheTrackerHadTheHead) {

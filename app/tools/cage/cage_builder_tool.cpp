@@ -143,6 +143,14 @@ void CageBuilderTool::addPartner(int node) {
     build_.pair(node, isOnAxis ? node : build_.addNode(there));
 }
 
+void CageBuilderTool::deleteNode() {
+    if (!build_.current) return;
+    remember();
+    build_.erase(*build_.current);
+    draggedNode_.reset();
+    notifyListeners();
+}
+
 std::optional<bool> CageBuilderTool::isBreakpoint() const {
     if (isBuilding_) {
         if (!build_.current) return std::nullopt;
@@ -239,6 +247,7 @@ void CageBuilderTool::commitBuild() {
     const std::optional<int> layer = this->layer();
     if (!isBuilding_ || !layer) return;
     if (build_.nodes.size() < 2 || build_.edges.empty()) return log("Need >=2 nodes and >=1 edge to commit");
+    if (!context_.document.selection.contains(*layer)) context_.document.selection.select(*layer);  // the cage stays in sight
     CageShape shape{.points = build_.nodes, .edges = build_.edges, .breakpoints = build_.breakpoints};
 
     const bool isEdit = cages().editingLayerId() == layer;
@@ -303,6 +312,7 @@ std::vector<int> CageBuilderTool::selectedPoints() const {
 }
 
 void CageBuilderTool::deletePoints() {
+    if (isBuilding_) return deleteNode();
     const std::vector<int> points = selectedPoints();
     if (points.empty()) return;
     if (int(points.size()) + 2 > cage()->pointCount()) return deleteCage();  // nothing is left to deform with
@@ -493,12 +503,7 @@ bool CageBuilderTool::undo() {
 bool CageBuilderTool::deleteSelection() {
     if (!isActive()) return false;
     if (isBuilding_) {
-        if (build_.current) {
-            remember();
-            build_.erase(*build_.current);
-            draggedNode_.reset();
-            notifyListeners();
-        }
+        deleteNode();
         return true;
     }
     if (!cage()) return false;

@@ -55,7 +55,7 @@ public:
     const Cage* cage() const;  // null for none
     void deleteCage();
     std::vector<int> selectedPoints() const;  // of the layer's first cage, ascending
-    void deletePoints();
+    void deletePoints();  // those; of a cage that is being drawn, the current node
     /// New points between the two that are selected.
     void fillPoints();
     int fillCount() const { return fillCount_; }
@@ -96,6 +96,7 @@ private:
     std::optional<int> nodeAt(QPointF inLayer) const;
     void pressNode(QPointF inLayer, bool joins);
     void addPartner(int node);
+    void deleteNode();
     void pressPoint(const CanvasPointer& pointer, QPointF point);
     void movePoints(QPointF point);
     void selectInMarquee();

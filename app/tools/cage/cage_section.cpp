@@ -79,6 +79,7 @@ View CageSection::buildRows() {
         return column({statusLine(this, motionMessages().nodesNodesEdgesEdges(nodes, edges)),
                        strip({breakpoint(),
                               {.label = common.commit(),
+                               .tooltip = edges ? QString() : say.joinNodesFirst(),
                                .enabled = nodes >= 2 && edges >= 1,
                                .onTap = [this] { tool_.commitBuild(); }},
                               {.label = common.cancel(), .onTap = [this] { tool_.cancelBuild(); }}}),
@@ -124,10 +125,11 @@ View CageSection::outlineRows() {
 
 View CageSection::pointRows() {
     const CanvasMessages say = canvasMessages();
-    const std::size_t selected = !tool_.isBuilding() && tool_.cage() ? tool_.selectedPoints().size() : 0;
+    const bool builds = tool_.isBuilding();
+    const std::size_t selected = !builds && tool_.cage() ? tool_.selectedPoints().size() : 0;
     return column({view<KActionStrip>({.actions = {{.label = commonMessages().remove(),
                                                     .tooltip = commonMessages().deleteSelected(),
-                                                    .enabled = selected > 0,
+                                                    .enabled = builds ? tool_.build().current.has_value() : selected > 0,
                                                     .onTap = [this] { tool_.deletePoints(); }},
                                                    {.label = say.fill(),
                                                     .tooltip = say.fillNodesBetweenTheTwoSelected(),
@@ -142,7 +144,7 @@ View CageSection::pointRows() {
                                                    .format = {.decimals = 0},
                                                    .onChanged = [this](double count) { tool_.setFillCount(count); }});
                    }),
-                   when(!tool_.isBuilding() && tool_.cage() && selected == 0,
+                   when(!builds && tool_.cage() && selected == 0,
                         [&] { return hintRow(this, say.dragPointsToShapeTheLayer()); })});
 }
 

@@ -26,6 +26,10 @@ constexpr Index kFrameChannels = 5;
 // A thin strip bends with the cube of the distance; so stiff it passes through keyframes that lie close together.
 constexpr double kStripStiffness = 1000;
 
+// So near to their line keyframes count as on it: by mouse nobody meets it to a hair, and a plate through a thin strip
+// of them flings the shape away beside it.
+constexpr double kLineBreadth = 0.05;
+
 // The line that keyframes lie on, from the first to the last of them.
 struct Line {
     double x = 0, y = 0;    // where it begins
@@ -33,6 +37,7 @@ struct Line {
     double length = 0;
 
     double nearest(double px, double py) const { return std::clamp((px - x) * dx + (py - y) * dy, 0.0, length); }
+    double distance(double px, double py) const { return std::abs((px - x) * dy - (py - y) * dx); }
 };
 
 // Bends like a thin plate that passes through its fixed points.
@@ -59,6 +64,18 @@ Line lineThrough(const std::vector<float>& directions) {
     line.length = std::hypot(x, y);
     if (line.length > 0) line.dx = x / line.length, line.dy = y / line.length;
     return line;
+}
+
+// Whether the keyframes follow the line, each at a place of its own.
+bool isStrip(const Line& line, const std::vector<float>& directions) {
+    std::vector<double> places;
+    for (std::size_t i = 0; i < directions.size(); i += 2) {
+        if (line.distance(directions[i], directions[i + 1]) > kLineBreadth) return false;
+        places.push_back(line.nearest(directions[i], directions[i + 1]));
+    }
+    std::sort(places.begin(), places.end());
+    const auto isClose = [](double a, double b) { return b - a < 2 * kLineBreadth; };
+    return std::adjacent_find(places.begin(), places.end(), isClose) == places.end();
 }
 
 // How a triangle lies against its rest shape: a rotation after a symmetric stretch. Its first corner is fixed.
@@ -184,9 +201,10 @@ bool PoseModel::setKeyframes(const float* directions, const float* cageValues, s
     nodeCount_ = nodeCount;
 
     auto basis = std::make_unique<Basis>(directions_);
-    if (!basis->solve()) {
+    const Line line = lineThrough(directions_);
+    if ((rule == OnOneLine::follow && isStrip(line, directions_)) || !basis->solve()) {
         if (rule == OnOneLine::mean) return true;
-        basis->line = lineThrough(directions_);
+        basis->line = line;
         if (basis->line->length == 0) {  // all in one place: the first one counts
             directions_.resize(2);
             return true;

@@ -7,8 +7,8 @@
 
 namespace Vantor::Core {
 
-// What a model gives between keyframes that lie on one line, as a mirrored pair always does. Following the line, it
-// takes its nearest point for directions beside it and beyond its ends.
+// What a model gives between keyframes that lie on one line, as a mirrored pair always does. Following the line, also
+// one that they meet only roughly, it takes its nearest point for directions beside it and beyond its ends.
 enum class OnOneLine { mean, follow };
 
 // Points are x, y pairs; a direction is normally within -1 to 1 on both axes, and (0, 0) looks ahead.

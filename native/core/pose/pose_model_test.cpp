@@ -84,6 +84,8 @@ TEST(PoseModel, followsKeyframesOnOneLineSmoothly) {
     }
     const PoseModel curve = modelOf({{-1, 0}, {-0.5f, 0}, {0, 0}, {0.5f, 0}, {1, 0}}, square, OnOneLine::follow);
     for (float x = -1; x <= 1; x += 0.01f) EXPECT_NEAR(cageAt(curve, x, 0)[0], x * x, 0.03);
+    const PoseModel byMouse = modelOf({{-0.5f, 0.02f}, {0, 0}, {0.5f, 0.01f}}, square, OnOneLine::follow);
+    for (const float pitch : {-0.5f, 0.0f, 0.5f}) EXPECT_NEAR(cageAt(byMouse, 0, pitch)[0], 0, 0.02);
     const PoseModel twice = modelOf({{0.5f, 0}, {0.5f, 0}}, [i = 0.0f](float, float) mutable { return std::array{i++, 0.0f}; },
                                     OnOneLine::follow);
     EXPECT_EQ(cageAt(twice, 0, 0)[0], 0);

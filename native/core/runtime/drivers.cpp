@@ -29,6 +29,7 @@ void rest(LayerState& layer) {
     if (std::exchange(layer.physicsActive, false)) ++layer.physicsVersion;
     layer.cageOverride.clear();
     layer.childResidual.clear();
+    layer.carried.clear();
     layer.childBaseBlend = 0;
     layer.poseLooks = {};
     ++layer.childCompositionVersion;

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "native/core/ffd/dense_basis.h"
+
 namespace Vantor::Core {
 
 Placement layerPlacement(const LayerRecord& record) {
@@ -60,6 +62,24 @@ bool LayerState::releaseCage() {
     if (!fitted) return false;
     setOwnDeltas(drivenDeltas);
     return true;
+}
+
+void LayerState::setCarried(std::span<const float> vertices) {
+    if (std::equal(vertices.begin(), vertices.end(), carried.begin(), carried.end())) return;
+    carried.assign(vertices.begin(), vertices.end());
+    ++ownDeltasVersion;
+}
+
+// The composed cage only comes close to where the parents take the mesh: it has few points, and none for what lies
+// outside it. What it leaves to be done is done without it, or a head that turns far would tear the drawing.
+void LayerState::followParents() {
+    thread_local PointList corrections, composed;
+    corrections = childCompositionBase;
+    addScaled(ownDeltas, -1, corrections);
+    composed = rigVertices;
+    basis->accumulate(corrections.data(), nodeCount(), composed.data());
+    for (std::size_t i = 0; i < composed.size(); ++i) composed[i] = carried[i] - composed[i];
+    addScaled(composed, 1 - childBaseBlend, rigVertices);
 }
 
 void LayerState::takeEvaluation() {

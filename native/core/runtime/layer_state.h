@@ -81,6 +81,7 @@ struct LayerState {
     PointList childCompositionBase;      // what the transport alone gave
     PointList childCompositionResidual;  // the same with the head poses of the parents on top
     PointList childResidual;             // authored live
+    PointList carried;                   // vertices: where the parents take them
     float childBaseBlend = 0;            // 0 to 1: how much the layer keeps to its baseline
     std::int32_t childCompositionVersion = 0;  // of childResidual and childBaseBlend
 
@@ -142,6 +143,9 @@ struct LayerState {
     void fitCage(std::span<const float> deltas);
     // Back to what the drivers want. False when the cage is not fitted.
     bool releaseCage();
+    void setCarried(std::span<const float> vertices);
+    // Takes the vertices, which were just evaluated, where the parents carry them and the cage can't.
+    void followParents();
     // rigVertices are those of ownDeltas now.
     void takeEvaluation();
     // Brings the buffer that is not published up to date.

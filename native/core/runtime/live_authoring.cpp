@@ -39,6 +39,7 @@ bool RuntimeModel::setCageOverride(LayerId id, std::span<const float> points) {
     if (!holdsCageOf(layer, points)) return false;
     layer->cageOverride.assign(points.begin(), points.end());
     layer->setOwnDeltas(points);
+    ++layer->ownDeltasVersion;  // nothing carries it now
     return true;
 }
 
@@ -49,6 +50,7 @@ bool RuntimeModel::clearCageOverride(LayerId id) {
     layer->cageOverride.clear();
     if (layer->ridesOnParents()) {
         ++layer->childDeltasVersion;
+        ++layer->ownDeltasVersion;
     } else if (!engine_->mixer.isDriven(id)) {
         const auto baseline = engine_->mixer.baseline(id);
         if (baseline && baseline->size() == layer->ownDeltas.size()) layer->setOwnDeltas(*baseline);

@@ -237,7 +237,7 @@ private:
     // Shows the layer's vertices to those that ride on it.
     void placeParent(const LayerState& parent);
     void composeBatch(ChildBatch& batch);
-    void takeComposition(const ChildBatch& batch, std::int32_t i);
+    void takeComposition(const ChildBatch& batch, std::int32_t i, const float* carried);
     void takeComposedCage(const ChildPlan& child, std::span<const float> cage);
     void takePoseLooks(const ChildPlan& child);
     bool moveMember(const LayerState& unified, LayerState& member);

@@ -319,6 +319,30 @@ TEST(Frame, LayersWithoutCageAreCarriedToo) {
                                                  testing::Field(&LayerCost::stage, kCostChildComposition))));
 }
 
+// However few points it has, and however little of the drawing they reach.
+TEST(Frame, ACageThatNobodyTouchedChangesNoTurn) {
+    ModelData caged = headRig();
+    caged.poseSets[0].keyframes[1].deltas = {8, 0, 0, 4, 0, 0, -3, 1};
+    ModelData plain = caged;
+    plain.layers[1].cageRest.clear(), plain.layers[1].basis.clear(), plain.layers[1].nodeRegion.clear();
+    for (std::size_t i = 0; i < caged.layers[1].basis.size(); ++i)
+        if (i % 3 == 2) caged.layers[1].basis[i] = 0;  // of the right column
+    Running model(caged), expected(plain);
+    for (const float yaw : {1.0f, 0.5f}) {
+        for (Running* const each : {&model, &expected}) {
+            each->setHeadDirection(yaw, 0, 0);
+            each->update(kFrame);
+        }
+        EXPECT_THAT(model.moved(2), Pointwise(FloatNear(1e-3f), expected.moved(2)));
+    }
+    model.setCageOverride(2, shift(0, 0));
+    model.update(kFrame);
+    EXPECT_THAT(model.moved(2), allBy(0, 0));
+    model.clearCageOverride(2);
+    model.update(kFrame);
+    EXPECT_THAT(model.moved(2), Pointwise(FloatNear(1e-3f), expected.moved(2)));
+}
+
 TEST(Frame, CagesWithoutMeshKeepTheirShape) {
     ModelData rig = headRig();
     rig.layers[1].basis.clear();

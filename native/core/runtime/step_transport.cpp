@@ -69,7 +69,7 @@ void RuntimeModel::composeBatch(ChildBatch& batch) {
     const TransportSteps steps{
         .isStale = [&batch](std::int32_t i) { return childMeshIsStale(*batch.children[i].layer); },
         .before = [&batch, &pairs](std::int32_t i) { placeChild(*batch.children[i].layer, pairs); },
-        .after = [this, &batch](std::int32_t i) { takeComposition(batch, i); }};
+        .after = [this, &batch](std::int32_t i, const float* carried) { takeComposition(batch, i, carried); }};
     engine_->composeTransport(batch.stage(), workerPool(), steps);
 
     const std::chrono::duration<float, std::milli> elapsed = std::chrono::steady_clock::now() - start;
@@ -87,7 +87,7 @@ void RuntimeModel::composeBatch(ChildBatch& batch) {
 }
 
 // May run for several children at once. A child alone is left to the pool, which shares out a large one.
-void RuntimeModel::takeComposition(const ChildBatch& batch, std::int32_t i) {
+void RuntimeModel::takeComposition(const ChildBatch& batch, std::int32_t i, const float* carried) {
     const ChildPlan& child = batch.children[i];
     LayerState& layer = *child.layer;
     const std::span cage =
@@ -98,6 +98,7 @@ void RuntimeModel::takeComposition(const ChildBatch& batch, std::int32_t i) {
         takePoseLooks(child);
     } else if (layer.cageOverride.empty()) {
         takeComposedCage(child, cage);
+        layer.setCarried({carried, layer.rigVertices.size()});
         takePoseLooks(child);
     }
     if (!cage.empty() && batch.children.size() > 1 && layer.cageMoved()) evaluateLayer(layer, true);

@@ -66,15 +66,16 @@ bool TransportComposer::compose(const TransportStage& stage, TransportPairs& pai
     pool.run(static_cast<std::int32_t>(tasks_.size()), [&](std::int32_t t) {
         const Task& task = tasks_[t];
         if (task.isStale) steps.before(task.index);
-        if (!composeChild(stage, task, pairs)) return;
+        const float* const carried = composeChild(stage, task, pairs);
+        if (!carried) return;
         remember(stage, task, pairs);
         stage.status[task.index] = 1;
-        if (steps.after) steps.after(task.index);
+        if (steps.after) steps.after(task.index, carried);
     });
     return true;
 }
 
-bool TransportComposer::composeChild(const TransportStage& stage, const Task& task, TransportPairs& pairs) {
+const float* TransportComposer::composeChild(const TransportStage& stage, const Task& task, TransportPairs& pairs) {
     const ChildView child(stage, task.index);
     std::vector<float>& sum = task.state->sum;
     const float* points = nullptr;
@@ -96,7 +97,7 @@ bool TransportComposer::composeChild(const TransportStage& stage, const Task& ta
         }
         ++added;
     }
-    if (added == 0) return false;
+    if (added == 0) return nullptr;
     if (child.parents.size() > 1) {
         const float share = 1.0f / added;
         for (float& value : sum) value *= share;
@@ -104,13 +105,14 @@ bool TransportComposer::composeChild(const TransportStage& stage, const Task& ta
     }
 
     if (task.basis) {
-        return count == task.basis->vertexCount() &&
-               task.basis->fitTargets(points, stage.cages + stage.cageOffsets[task.index], child.cagePoints,
-                                      stage.skipsStats ? nullptr : &stage.stats[task.index]);
+        const bool isFitted = count == task.basis->vertexCount() &&
+                              task.basis->fitTargets(points, stage.cages + stage.cageOffsets[task.index], child.cagePoints,
+                                                     stage.skipsStats ? nullptr : &stage.stats[task.index]);
+        return isFitted ? points : nullptr;
     }
-    if (count != child.vertices) return false;
+    if (count != child.vertices) return nullptr;
     std::copy_n(points, 2 * std::size_t(count), stage.vertices + stage.vertexOffsets[task.index]);
-    return true;
+    return points;
 }
 
 bool TransportComposer::isUnchanged(const TransportStage& stage, const Task& task, const TransportPairs& pairs) {

@@ -39,7 +39,8 @@ struct TransportStage {
 struct TransportSteps {
     std::function<bool(std::int32_t)> isStale{};  // the child's own points are to be set before it is carried
     std::function<void(std::int32_t)> before{};   // sets them; only for stale ones
-    std::function<void(std::int32_t)> after{};    // it was composed
+    // It was composed; with where the parents carry its vertices, which a cage may miss.
+    std::function<void(std::int32_t, const float*)> after{};
 };
 
 class TransportComposer {
@@ -79,7 +80,8 @@ private:
 
     static bool isUnchanged(const TransportStage& stage, const Task& task, const TransportPairs& pairs);
     static void remember(const TransportStage& stage, const Task& task, const TransportPairs& pairs);
-    static bool composeChild(const TransportStage& stage, const Task& task, TransportPairs& pairs);
+    // Where the parents carry it; null when it was not composed.
+    static const float* composeChild(const TransportStage& stage, const Task& task, TransportPairs& pairs);
 
     std::unordered_map<std::int32_t, ChildState> children_;
     std::vector<Task> tasks_;

@@ -27,10 +27,6 @@ const PoseKeyframe* PoseKeyframeStore::findNear(int poseLayerId, QPointF directi
     return found == keyframes.end() ? nullptr : &*found;
 }
 
-bool PoseKeyframeStore::hasKeyframeNear(int poseLayerId, QPointF direction) const {
-    return findNear(poseLayerId, direction, 0.03) != nullptr;
-}
-
 QString PoseKeyframeStore::defaultName(int poseLayerId, const NumberedName& name) const {
     return name(qint64(keyframesOf(poseLayerId).size()) + 1);
 }

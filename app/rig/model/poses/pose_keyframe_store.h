@@ -22,7 +22,9 @@ public:
     const PoseKeyframe* findById(int poseLayerId, const QString& keyframeId) const;
     /// The first keyframe whose direction lies nearer than the radius.
     const PoseKeyframe* findNear(int poseLayerId, QPointF direction, double radius) const;
-    bool hasKeyframeNear(int poseLayerId, QPointF direction) const;
+    /// The one that keeps others from being added in this direction.
+    const PoseKeyframe* findAt(int poseLayerId, QPointF direction) const { return findNear(poseLayerId, direction, 0.03); }
+    bool hasKeyframeNear(int poseLayerId, QPointF direction) const { return findAt(poseLayerId, direction) != nullptr; }
     /// The name for the layer's next keyframe.
     QString defaultName(int poseLayerId, const NumberedName& name) const;
 

@@ -368,11 +368,14 @@ void PosePanel::tapHead(int layer, PlotPoint point) {
             const auto& now = document_.part<PoseKeyframeStore>().keyframesOf(layer);
             return selected && *selected < int(now.size()) && now[std::size_t(*selected)].id == id;
         };
+        // Where the head already stands at it, the first tap leaves what was shaped there for "Update".
+        const PoseKeyframe* const atHead = document_.part<PoseKeyframeStore>().findAt(layer, head());
+        const bool isAtHead = atHead == &keyframes[*index] && !isHighlighted();
         session_.part<DeleteTargetService>().choose(
             {.list = this,
              .isHighlighted = isHighlighted,
              .remove = [&poses = poses_, layer] { poses.deletePoseKeyframe(layer, *poses.selectedPoseKeyframe()); }},
-            [&] { poses_.applyPoseKeyframe(layer, *index); });
+            [&] { isAtHead ? poses_.selectPoseKeyframe(layer, *index) : void(poses_.applyPoseKeyframe(layer, *index)); });
         return;
     }
     poses_.clearSelectedPoseKeyframe();

@@ -90,5 +90,24 @@ TEST(PosePanel, DeleteTakesTheMarkThatWasClicked) {
     EXPECT_TRUE(session.keyframes().empty());
 }
 
+TEST(PosePanel, ATapWhereTheHeadStandsKeepsWhatWasShapedForUpdate) {
+    Head session;
+    PosePanel panel(session.context);
+    ShownPanel shown(panel, {1000, 360});
+    shown.press("Add");
+    shown.type("YAW", "30");
+    shown.type("Keyframe name", "Left");
+    shown.type("YAW", "0");
+    const std::vector<QPointF> shaped{{0, 0}, {5, 0}, {0, 0}, {0, 0}};
+    session.document.part<MeshStore>().setCageDeltas("c", shaped);
+    QWidget* const pad = headPad(panel);
+    const int middle = std::min(pad->width(), pad->height()) / 2;
+    QTest::mouseClick(pad, Qt::LeftButton, {}, {middle, middle});
+    shown.settle();
+    shown.press("Update");
+    EXPECT_EQ(session.keyframes()[0].deltas, shaped);
+    EXPECT_NEAR(session.keyframes()[1].dir.x(), 0.5, 1e-6);
+}
+
 }  // namespace
 }  // namespace quillo

@@ -100,6 +100,19 @@ TEST_F(OpenMenus, areUsedByMouse) {
     EXPECT_EQ(panel.chosen.last(), "Paste") << "the menu of what lies around";
 }
 
+TEST_F(OpenMenus, givesNoFocusToAControlThatGoesWithItsCard) {
+    auto* const card = new QWidget(&panel);
+    auto* const control = new QWidget(card);
+    control->setFocusPolicy(Qt::StrongFocus);
+    card->show();
+    control->setFocus();
+    pushThemedPopupRoute(control, {{.label = "Normal"}}, control->mapToGlobal(QPoint()));
+    ASSERT_TRUE(KOverlay::hasKeys());
+    delete card;
+    EXPECT_FALSE(KOverlay::hasKeys());
+    EXPECT_EQ(panel.focusWidget(), nullptr);
+}
+
 TEST_F(OpenMenus, areUsedByKeyboard) {
     QWidget* layer = shown.find("Layer");
     layer->setFocus();

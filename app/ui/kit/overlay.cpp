@@ -43,7 +43,7 @@ KOverlay::KOverlay(QWidget* owner)
     hide();
     setFocusPolicy(Qt::StrongFocus);
     keepFocusInside(this);
-    if (owner && owner != parentWidget()) connect(owner, &QObject::destroyed, this, &KOverlay::dismiss);
+    if (owner && owner != parentWidget()) connect(owner, &QObject::destroyed, this, &KOverlay::endWithOwner);
     if (parentWidget()) parentWidget()->installEventFilter(this);
 }
 
@@ -73,6 +73,15 @@ void KOverlay::dismiss() {
     hide();
     deleteLater();
     onEnded();
+}
+
+/// The owner is half gone, and maybe what it lies in too. None of them may get the focus now: their window would go on
+/// naming them as its focus when they are no more.
+void KOverlay::endWithOwner() {
+    focusBefore_.clear();
+    if (QWidget* const focus = QApplication::focusWidget(); focus && (focus == this || isAncestorOf(focus)))
+        focus->clearFocus();  // hiding would pass it on
+    dismiss();
 }
 
 bool KOverlay::hasKeys() {

@@ -40,6 +40,8 @@ protected:
     bool focusNextPrevChild(bool next) override;
 
 private:
+    void endWithOwner();
+
     KOverlayOwnerScope scope_;
     QPointer<QWidget> focusBefore_;
     bool open_ = false;

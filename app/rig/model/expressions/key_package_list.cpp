@@ -69,6 +69,7 @@ bool KeyPackageList::update(const QString& id, const std::function<void(KeyPacka
 
 Json KeyPackageList::toJson() const {
     Json list = Json::array();
+    if (packages_.size() == 1 && packages_[0] == KeyPackage{.id = packages_[0].id}) return list;
     for (const KeyPackage& package : packages_) list.push_back(keyPackageToJson(package));
     return list;
 }

@@ -26,6 +26,7 @@ public:
     /// Edits a package in its place; false when it is gone. It keeps its id.
     bool update(const QString& id, const std::function<void(KeyPackage&)>& edit);
 
+    /// Without the package that the panel begins with, as long as nobody touched it: looking at it changes no project.
     Json toJson() const;
     /// Replaces every package. Throws JsonError, and changes nothing, when one can't be read.
     void replaceFromJson(const Json& list);

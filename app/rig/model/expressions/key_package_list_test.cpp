@@ -51,6 +51,14 @@ TEST(KeyPackage, a_sample_belongs_to_the_slot_next_to_it) {
     EXPECT_FALSE(package.sampleForSlot(slotPoint(DirectionSlot::left)));
 }
 
+TEST(KeyPackageList, writes_no_package_that_nobody_touched) {
+    KeyPackageList list;
+    list.add({});
+    EXPECT_THAT(list.toJson(), IsEmpty());
+    list.update(QString(list.packages()[0].id), [](KeyPackage& package) { package.steps = 6; });
+    EXPECT_THAT(list.toJson(), SizeIs(1));
+}
+
 TEST(KeyPackageList, names_packages_for_runtime_models) {
     KeyPackageList list;
     list.replaceAll({{.label = "  Smile "}, {.label = " "}, {.keys = {"shift left", "a"}}});

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
+#include "app/document/commands/compound_command.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/pose_messages.h"
@@ -62,13 +64,20 @@ bool ExpressionController::isSelected(const QString& id) const { return selected
 bool ExpressionController::select(const QString& id) {
     if (!document_.part<ExpressionList>().findById(id)) return false;
     session_.part<DrivenExpressions>().release();
-    session_.commands.push(withDepartures(document_, [&] {
+    std::vector<std::unique_ptr<DocumentCommand>> step;
+    step.push_back(withDepartures(document_, [&] {
         for (const auto& [layer, poses] : document_.part<PoseBindings>().posesByChild())
             document_.part<PoseLayerRegistry>().markChanged(layer);
         return std::make_unique<ApplyExpressionCommand>(document_, id);
     }));
-    selected_ = id;
-    notifyListeners();
+    // "Update" means the one that the face shows, also after undo.
+    const auto choose = [this](const std::optional<QString>& chosen) {
+        selected_ = chosen;
+        notifyListeners();
+    };
+    step.push_back(std::make_unique<ClosureCommand>([choose, id] { choose(id); },
+                                                    [choose, before = selected_] { choose(before); }));
+    session_.commands.push(std::make_unique<CompoundCommand>(std::move(step)));
     return true;
 }
 

@@ -63,6 +63,9 @@ TEST(ExpressionController, TakesTheRigAndPutsItBack) {
     EXPECT_EQ(face.delta(kHead), QPointF(9, 9));
     face.commands.undo();
     EXPECT_EQ(face.delta(kBrow), QPointF(0, 3));
+    EXPECT_TRUE(face.controller.isSelected(second));
+    face.commands.redo();
+    EXPECT_TRUE(face.controller.isSelected(smile));
 
     EXPECT_TRUE(face.controller.remove(smile));
     EXPECT_FALSE(face.controller.selected());

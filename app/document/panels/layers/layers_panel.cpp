@@ -310,15 +310,16 @@ void LayersPanel::unfoldTo(int layer) {
 
 void LayersPanel::followSelection() {
     const OrderedSet<int>& selected = document_.selection.selectedIds();
-    if (selected == memory_.shownSelection) return;  // points of a layer are selected in it too
-    memory_.shownSelection = selected;
+    const bool isFollowed = std::exchange(memory_.followedSelection, selected) == selected;
+    if (std::exchange(shownSelection_, selected) == selected) return;  // points of a layer are selected in it too
     requestRebuild();
     if (selectingHere_ || selected.empty()) return;
+    revealed_ = selected.front();
+    if (isFollowed) return;
     for (const int layer : selected) {
         if (layerAs<GroupLayer>(document_.layers.layerNodeById(layer))) memory_.openLayers.insert(layer);
         for (const int group : groupsAbove(document_, layer)) memory_.openLayers.insert(group);
     }
-    revealed_ = selected.front();
 }
 
 // Another document shows all its groups unfolded.

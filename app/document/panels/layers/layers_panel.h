@@ -16,7 +16,8 @@ class LayerNode;
 
 QUILLO_ENUM_AS(LayersView, "_LayerView", psd, editorGroups)
 
-/// How the artist left the layers panel, which ends whenever its dock is folded or another one takes its place:
+/// How the artist left the layers panel, which ends whenever its dock is folded or another one takes its place. There
+/// may be two, one of them in a window of its own:
 /// `session.part<LayersPanelMemory>()`.
 struct LayersPanelMemory {
     explicit LayersPanelMemory(EditorContext&) {}
@@ -25,7 +26,7 @@ struct LayersPanelMemory {
     TextController search;
     std::unordered_set<int> openLayers;
     std::unordered_set<QString> openGroups;
-    OrderedSet<int> shownSelection;
+    OrderedSet<int> followedSelection;  // unfolded for it
     int treeRevision = -1;
 };
 
@@ -37,6 +38,7 @@ public:
 
 protected:
     View build() override;
+    void hideEvent(QHideEvent*) override { requestRebuild(); }  // the other one may fold and search meanwhile
 
 private:
     View list();
@@ -70,6 +72,7 @@ private:
     std::optional<int> renamedLayer_;
     std::optional<QString> renamedGroup_;
 
+    OrderedSet<int> shownSelection_;
     LayerRows rows_;      // of the last build
     LayerFilter filter_;  // for this search, and until the tree changes
     QString filteredBy_;

@@ -93,6 +93,18 @@ TEST(LayersPanel, isAsItWasLeftWhenItComesBack) {
     EXPECT_EQ(qobject_cast<KRow*>(shown.find("Hair"))->info().expanded, false);
 }
 
+TEST(LayersPanel, showsWhatIsSelectedBesideAnotherOneInItsWindow) {
+    Portrait session;
+    LayersPanel poppedOut(session.context), panel(session.context);
+    ShownPanel other(poppedOut), shown(panel);
+    shown.press("Nose");
+    other.settle();
+    for (ShownPanel* const each : {&shown, &other}) {
+        EXPECT_TRUE(static_cast<KRow*>(each->find("Nose"))->info().selected);
+        EXPECT_FALSE(static_cast<KRow*>(each->find("Head"))->info().selected);
+    }
+}
+
 TEST(LayersPanel, hidesRenamesAndMovesAsUndoableEdits) {
     Portrait session;
     LayersPanel panel(session.context);

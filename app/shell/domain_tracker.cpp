@@ -26,7 +26,7 @@ void addTrackerPanels(ServiceLocator&, PanelTable& panels) {
     panels.add(PanelPlace::headView, faceView(MocapPointCloudView::Shows::pointsOnly));
     panels.add<MocapTransportBar>(PanelPlace::headTransport);
     panels.add(PanelPlace::mocapView, faceView(MocapPointCloudView::Shows::headAndGaze));
-    panels.add<MocapTransportBar>(PanelPlace::mocapTransport);
+    panels.add<RigTransportBar>(PanelPlace::mocapTransport);
     panels.add<MocapView>(PanelPlace::stageMocap);
     panels.add<MocapKeyframeList>(PanelPlace::physicalKeyframes);
     panels.add<MocapRack>(PanelPlace::devicePanel);

@@ -30,6 +30,11 @@ constexpr QSize kLayersWindow(280, 650);
 constexpr QSize kRightWindow(460, 700);
 constexpr QSize kControlWindow(900, 320);
 
+/// A click anywhere on the strip opens the dock.
+View foldedDock(QString title, Callback<void()> open) {
+    return view<KVerticalTab>({.title = std::move(title), .onTap = std::move(open)}).align(Align::Stretch);
+}
+
 }  // namespace
 
 // ---- All docks ----
@@ -86,7 +91,7 @@ View LeftDock::build() {
             if (with_.windows.isShown(pop_out::kLayers)) with_.windows.hidePanel(pop_out::kLayers);
             else setCollapsed(false);
         };
-        return view<KVerticalTab>({.title = leftDockLabel(dock), .onTap = open});
+        return foldedDock(leftDockLabel(dock), open);
     }
     Views actions;
     if (dock != ModeLeftDock::cloud) actions.add(popOutButton(pop_out::kLayers, kLayersWindow));
@@ -173,7 +178,7 @@ View RightDock::build() {
             if (with_.windows.isShown(pop_out::kRight)) with_.windows.hidePanel(pop_out::kRight);
             else setOpen(true);
         };
-        return view<KVerticalTab>({.title = title, .onTap = open});
+        return foldedDock(title, open);
     }
     return column({view<KPanelHeader>({.title = title,
                                        .actions = {popOutButton(pop_out::kRight, kRightWindow),
@@ -335,7 +340,7 @@ View MocapPane::build() {
         with_.orchestrator.updateLayout([=](WorkspaceLayout& layout) { layout.rigMocapCollapsed = collapsed; });
     };
     if (layout().rigMocapCollapsed) {
-        return quillo::view<KVerticalTab>({.title = mocapViewLabel(view), .onTap = [=] { setCollapsed(false); }});
+        return foldedDock(mocapViewLabel(view), [=] { setCollapsed(false); });
     }
     std::vector<KSegment<RigMocapView>> choices;
     for (const RigMocapView each : enumMembers<RigMocapView>())
@@ -364,7 +369,7 @@ View CentreHeader::build() {
         with_.orchestrator.updateLayout([=](WorkspaceLayout& layout) { layout.rigEditorCollapsed = collapsed; });
     };
     if (hasPane && layout().rigEditorCollapsed) {
-        return view<KVerticalTab>({.title = editorMessages().editor(), .onTap = [=] { setCollapsed(false); }});
+        return foldedDock(editorMessages().editor(), [=] { setCollapsed(false); });
     }
     const ThemeTokens& theme = appThemeTokensOf(this);
     return row({.gap = theme.spacing.xs, .padding = {0, 0, theme.spacing.sm, 0}, .align = Align::Center,

@@ -152,7 +152,8 @@ QRectF StageView::stageRect() const {
     const QSizeF stage = stageSize();
     const double fit = std::min(area.width() / stage.width(), area.height() / stage.height());
     const QSizeF size = stage * (std::isfinite(fit) && fit > 0 ? fit : 1);
-    return {area.center() - QPointF(size.width(), size.height()) / 2, size};
+    const QPointF corner = area.center() - QPointF(size.width(), size.height()) / 2;
+    return {corner.toPoint(), size};  // on a whole pixel: backdrop and frame round alike
 }
 
 QTransform StageView::toView() const {

@@ -8,6 +8,8 @@
 #include "app/document/commands/value_change_command.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
+#include "app/l10n/account_messages.h"
+#include "app/l10n/motion_messages.h"
 #include "app/l10n/tracker_messages.h"
 #include "app/rig/model/common/numbered_name.h"
 #include "app/rig/model/kernel/pair_list.h"
@@ -209,6 +211,11 @@ QString nextMocapKeyframeName(const TrackerDataSet& data) {
     return nextNumberedName(
         namesIn(data.keyframes, [](const TrackedKeyframe& keyframe) { return keyframe.tracking.name; }),
         QStringLiteral("Mocap"), [](qint64 number) { return trackerMessages().mocapNumber(number); });
+}
+
+QString wayToTakes(const EditorContext& session) {
+    return session.document.layers.document() ? motionMessages().noClipsLoadedLoadMocapRecordingsFirst()
+                                              : accountMessages().openAProjectToPutTheMocapIn();
 }
 
 // ---- Sets ----

@@ -37,6 +37,9 @@ QString nextTakeName(const TrackerDataSet& data);
 /// "Mocap 4".
 QString nextMocapKeyframeName(const TrackerDataSet& data);
 
+/// What the artist does to get takes while there are none.
+QString wayToTakes(const EditorContext& session);
+
 /// Adds all of another set. Keyframes and groups whose id is there already are left out.
 void mergeMocapSet(EditorContext& session, TrackerDataSet set);
 

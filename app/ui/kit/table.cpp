@@ -337,7 +337,10 @@ private:
             if (i > 0) style.color = entry.active ? theme.colors.textSecondary : theme.colors.textMuted;
             else if (entry.active) style.color = theme.colors.textPrimary;
             const bool right = table_->props_.columns[i].numeric;
-            const QRectF cell(cells[i].left, 0, cells[i].width, height());
+            QRectF cell(cells[i].left, 0, cells[i].width, height());
+            if (i == 0 && !entry.trailing)  // the name has the room of empty cells behind it
+                for (std::size_t next = 1; next < cells.size() && entry.texts.value(int(next)).isEmpty(); ++next)
+                    cell.setRight(cells[next].left + cells[next].width);
             paintText(painter, cell, entry.texts.value(int(i)), style,
                       (right ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
             if (i == 0) paintNote(painter, cell, textWidth(entry.texts.value(0), style));

@@ -68,9 +68,11 @@ CloudPage::Page FilesPage::page() {
     Page page{.title = title()};
     Callback<void()> openLink;
     if (!isWorking()) openLink = [this] { run(openMocapLink()); };
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    const QString hint = say.searchProjectsMocapAndRuntimes();
+    const double hintWidth = textWidth(hint, TextStyleSet(theme).bodyPrimary()) + 2 * theme.sizes.iconLarge;
     page.actions = {
-        view<KSearchField>({.text = search_, .hint = say.searchProjectsMocapAndRuntimes(), .hairline = true})
-            .width(280),
+        view<KSearchField>({.text = search_, .hint = hint, .hairline = true}).width(std::max(280.0, hintWidth)),
         view<KRowAction>({.label = say.openAMocapLink(), .onTap = std::move(openLink)})};
     page.rows.add(openProjectCard());
     page.rows.add(deliveryTable(DeliveryPlace::uploaded));

@@ -92,6 +92,13 @@ double fixedWidth(const TextStyleSet&, bool isNarrow) {
     return isNarrow ? narrow : wide;
 }
 
+double kindWidth(const TextStyleSet& styles, bool) {
+    double width = 66;
+    for (const char* const kind : {"open", "runtime"})
+        width = std::max(width, double(textWidth(kindText(QLatin1String(kind)), styles.bodySecondary())));
+    return width;
+}
+
 double numberWidth(const TextStyleSet& styles, bool isNarrow) {
     double width = isNarrow ? 62 : 76;
     for (const QString& title : {motionMessages().clips(), commonMessages().version(), commonMessages().status()})
@@ -107,7 +114,7 @@ double dateWidth(const TextStyleSet& styles, bool isNarrow) {
 constexpr LibraryColumn kColumns[] = {
     {.cell = &LibraryCells::name, .width = fixedWidth<0>},
     {.cell = &LibraryCells::person, .width = fixedWidth<130, 92>},
-    {.cell = &LibraryCells::kind, .width = fixedWidth<66>, .isHiddenIfNarrow = true},
+    {.cell = &LibraryCells::kind, .width = kindWidth, .isHiddenIfNarrow = true},
     {.cell = &LibraryCells::number, .width = numberWidth, .isNumeric = true},
     {.cell = &LibraryCells::size, .width = fixedWidth<66>, .isNumeric = true},
     {.cell = &LibraryCells::date, .width = dateWidth},

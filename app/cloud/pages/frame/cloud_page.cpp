@@ -151,6 +151,7 @@ Task<> CloudPage::signInAndStay() {
     const WeakGuard alive = guard_.watch();
     const bool isSignedIn = co_await askToSignIn(this, cloud_.account());
     if (!alive || !isSignedIn) co_return;
+    spawn(load(), "CloudPage");
     rebuildNow();
     for (QWidget* control : findChildren<QWidget*>()) {
         if (!control->isVisible() || !control->isEnabled() || control->focusProxy() ||

@@ -50,6 +50,7 @@ CloudTree::CloudTree(QilCloudService& cloud, CloudNavigation& navigation) : clou
     updateLook();
     themeChanged_ = listenToAppTheme([this] { updateLook(); });
     scope_.listen(navigation_, [this] { showPlace(); });
+    scope_.listen(cloud_, [this] { fetchUnfolded(); });
     showPlace();
 }
 
@@ -68,6 +69,7 @@ void CloudTree::showPlace() {
         expanded_.insert(kGroupsKey);
         if (place.group) expanded_.insert(*place.group);
     }
+    fetchUnfolded();
     requestRebuild();
 }
 
@@ -162,7 +164,20 @@ View CloudTree::treeRow(const Row& row) {
 
 void CloudTree::toggle(const QString& key) {
     if (!expanded_.erase(key)) expanded_.insert(key);
+    else fetched_.erase(key);  // asked for anew when it is unfolded again
+    fetchUnfolded();
     requestRebuild();
+}
+
+/// What a section unfolds to is known only once it was asked for. The page of a section asks for it on its own.
+void CloudTree::fetchUnfolded() {
+    if (!cloud_.state().me) return fetched_.clear();
+    const auto fetch = [this](CloudView view, const QString& section, Task<bool> (QilCloudService::*refresh)(CloudCall)) {
+        if (!expanded_.contains(section) || !fetched_.insert(section).second || navigation_.place().view == view) return;
+        spawn([](Task<bool> task) -> Task<> { co_await std::move(task); }((cloud_.*refresh)(CloudCall::silent)), "CloudTree");
+    };
+    fetch(CloudView::groups, kGroupsKey, &QilCloudService::refreshGroups);
+    fetch(CloudView::company, kBusinessKey, &QilCloudService::refreshOrganisations);
 }
 
 }  // namespace quillo

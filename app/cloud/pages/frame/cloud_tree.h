@@ -33,6 +33,7 @@ private:
     void addBusiness();
     View treeRow(const Row& row);
     void toggle(const QString& key);
+    void fetchUnfolded();
     void showPlace();
     void updateLook();
 
@@ -40,6 +41,7 @@ private:
     CloudNavigation& navigation_;
     std::vector<Row> rows_;
     std::set<QString> expanded_;  // "groups", "business" and ids of groups
+    std::set<QString> fetched_;   // of the two sections, since the artist signed in
     ThemeTokenScope look_{this};
     ListenerScope scope_;
     Subscription themeChanged_;

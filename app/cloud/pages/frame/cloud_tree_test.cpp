@@ -31,4 +31,21 @@ TEST(CloudTree, UnfoldsWhereOneGoesAndItsRowsLeadThere) {
     EXPECT_FALSE(shown.says("Members"));  // of no business
 }
 
+TEST(CloudTree, FillsWhatIsUnfoldedWhateverPageIsShown) {
+    useBuiltAssets();
+    test_cloud::TestCloud service;
+    SignedInStudio mira(service, "mira");
+    ASSERT_TRUE(waitUntil([&] { return mira.cloud.state().me && !mira.cloud.isBusy(); }));
+    ASSERT_TRUE(QCoro::waitFor(mira.cloud.createGroup("Choir")));
+    ASSERT_TRUE(QCoro::waitFor(mira.cloud.createOrganisation("Two Kettles")));
+
+    CloudNavigation navigation;
+    CloudTree tree(mira.cloud, navigation);
+    ShownPanel shown(tree);
+    for (const CloudView view : {CloudView::groups, CloudView::company, CloudView::files})
+        navigation.go(CloudPlace::ofView(view));
+    mira.signIn("mira");
+    EXPECT_TRUE(waitUntil([&] { return shown.says("Choir") && shown.says("Members"); }));
+}
+
 }  // namespace

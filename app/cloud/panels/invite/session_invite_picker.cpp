@@ -53,10 +53,10 @@ View SessionInvitePicker::personRow(const PublicUserOut& person, bool isInvited)
 }
 
 View SessionInvitePicker::note(QString text, QColor color) const {
-    const double inset = appThemeTokensOf(this).spacing.sm;
+    const ThemeSpacing& spacing = appThemeTokensOf(this).spacing;
     return column(
-        {.padding = inset},
-        {view<KText>({.text = std::move(text), .style = &TextStyleSet::smallMuted, .color = color, .maxLines = 0})});
+        {.padding = {spacing.sm, spacing.xs}},
+        {view<KText>({.text = std::move(text), .style = &TextStyleSet::bodySecondary, .color = color, .maxLines = 0})});
 }
 
 }  // namespace quillo

@@ -1,5 +1,6 @@
 #include "app/shell/screen/status_bar/memory_usage_sampler.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "app/base/guarded.h"
@@ -21,6 +22,8 @@ void MemoryUsageSampler::sample() {
     const std::vector<DocumentMemoryUse> sessions = sources_.sessions();
     MemorySnapshot now{.resident = sources_.resident(), .peak = sources_.peak(), .sessionCount = int(sessions.size())};
     for (const DocumentMemoryUse& session : sessions) now.sessions += session;
+    // The system counts the two on its own, and its peak can lag behind.
+    now.peak = std::max({now.peak, now.resident, latest_ ? latest_->peak : 0});
     if (latest_ == now) return;
     latest_ = now;
     notifyListeners();

@@ -300,13 +300,17 @@ View StatusBar::frameCost(const StatusDocument& document) {
     const FrameTimings& timings = *document.timings;
     const double total = timings.totalMs();
     const FrameTimings::ByKind totals = timings.totals();
-    double most = 0.001;
-    for (const auto& [kind, ms] : totals) most = std::max(most, ms);
+    double most = 0.001, labelWidth = 92;
+    const TextStyle labelStyle = TextStyleSet(theme).smallSecondary();
+    for (const auto& [kind, ms] : totals) {
+        most = std::max(most, ms);
+        labelWidth = std::max<double>(labelWidth, textWidth(workKind(kind).label, labelStyle));
+    }
 
     const auto kindRow = [&](const auto& entry) {
         const auto& [kind, ms] = entry;
         return row({.gap = theme.spacing.sm},
-                   {small(workKind(kind).label, &TextStyleSet::smallSecondary).width(92),
+                   {small(workKind(kind).label, &TextStyleSet::smallSecondary).width(labelWidth),
                     view<KProgressStrip>({.fraction = ms / most, .label = workKind(kind).label}).height(5).expand(),
                     view<KText>({.text = commonMessages().millisecondsText(oneDecimal(ms)),
                                  .style = &TextStyleSet::smallSecondary,

@@ -112,6 +112,14 @@ TEST(StatusBar, listsNoticesUntilTheyAreDismissed) {
     EXPECT_FALSE(studio.shown->says("Hair.psd can't be read"));
 }
 
+TEST(MemoryUsageSampler, peakIsNotBelowWhatIsInUse) {
+    MemoryUsageSampler memory{{.sessions = [] { return std::vector<DocumentMemoryUse>(); },
+                               .resident = [] { return 408 * kMega; },
+                               .peak = [] { return 407 * kMega; }}};
+    memory.start();
+    EXPECT_EQ(memory.latest()->peak, 408 * kMega);
+}
+
 TEST(StatusBar, judgesTheLoad) {
     const ThemeColors colors;
     EXPECT_EQ(loadColor(10.01, colors), colors.success);

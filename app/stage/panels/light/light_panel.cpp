@@ -118,7 +118,6 @@ View LightingPanel::build() {
     if (DepthStore* const store = lightStoreOf(with_.scene)) watch(*store);
     watch(with_.models);
     const StageMessages say = stageMessages();
-    const ThemeTokens& theme = appThemeTokensOf(this);
     const StageLighting& lighting = with_.stage.lighting();
     std::vector<KNumberSlider::Props> rows;
     const auto add = [&](QString label, double StageLighting::*field, double min, double max, int places = 2) {
@@ -133,14 +132,14 @@ View LightingPanel::build() {
                             stage.setLighting(next);
                         }});
     };
-    if (std::ranges::any_of(lighting.lights, &StageLight::pointLight))
-        add(say.zRange(), &StageLighting::depthExtent, 0.05, 1.5);
     add(say.contrast(), &StageLighting::contrast, 0, 1);
     add(say.lift(), &StageLighting::lift, 0, 1);
     add(commonMessages().color(), &StageLighting::colorGain, 0, 1);
     add(say.saturate(), &StageLighting::saturation, 0, 8, 1);
     add(say.sink(), &StageLighting::sink, 0, 2);
     add(motionMessages().turn(), &StageLighting::normalRotation, 0, 1.5);
+    if (std::ranges::any_of(lighting.lights, &StageLight::pointLight))  // last: the others stay where they are
+        add(say.zRange(), &StageLighting::depthExtent, 0.05, 1.5);
     return column({checkRow(this, {.label = say.lighting(),
                                     .value = lighting.enabled,
                                     .onChanged =
@@ -149,12 +148,8 @@ View LightingPanel::build() {
                                             next.enabled = on;
                                             stage.setLighting(next);
                                         }}),
-                   when(!hasRelief(with_.scene), [&] {
-                       return row({.padding = {theme.spacing.sm, 0, theme.spacing.sm, theme.spacing.xs}},
-                                  {view<KText>({.text = wayToDepth(DepthEncoder::vits), .style = &TextStyleSet::smallMuted, .maxLines = 0})
-                                       .expand()});
-                   }),
-                   sliders(this, std::move(rows), lightShows(with_))});
+                   sliders(this, std::move(rows), lightShows(with_))
+                       .tooltip(hasRelief(with_.scene) ? QString() : wayToDepth(DepthEncoder::vits))});
 }
 
 // ---- One light ----

@@ -201,6 +201,7 @@ QString LightPreparationPanel::status() const {
     if (!with_.baking.notice().isEmpty()) return with_.baking.notice();
     if (!with_.models.lastError().isEmpty()) return with_.models.lastError();
     if (store && store->errorText()) return *store->errorText();
+    if (!hasRelief(with_.scene)) return wayToDepth(DepthEncoder::vits);
     const auto encoder = documentEncoder();
     if (!store || !store->bake() || !encoder) return {};
     return stageMessages().bakedCountLayersWithModel(store->bake()->matched, qualityLabelOf(*encoder));

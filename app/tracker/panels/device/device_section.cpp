@@ -51,9 +51,12 @@ View DeviceSection::build() {
     watch(session_.document.layers);
     const bool streams = link_.isStreaming();
     const bool isLinked = link_.state() == PhoneLinkService::State::connected;
+    const bool hasPhone = link_.state() != PhoneLinkService::State::disconnected;  // it may send before it answers
     const bool isRecording = tracker_.isRecording();  // perhaps into another document
     const bool hasDocument = session_.document.layers.document();
     const QString noDocument = hasDocument ? QString() : documentMessages().noDocumentOpenSentence();
+    // A recording waits for frames: the artist isn't to find out at its end that none came.
+    const QString status = isRecording && !streams ? trackerMessages().noFrameToCapture() : status_;
     return column({
         action({.label = trackerMessages().connectPhone(),
                 .onTap = [this] { spawn(connectPhone(this, link_, [this] { return &session_; }), "DeviceSection"); }}),
@@ -62,8 +65,10 @@ View DeviceSection::build() {
                 .enabled = isLinked && !link_.isStreamRequestPending(),
                 .onTap = [this] { link_.requestStream(!link_.isStreaming()); }}),
         action({.label = isRecording ? trackerMessages().stopRecording() : trackerMessages().record(),
-                .tooltip = isRecording ? QString() : noDocument,
-                .enabled = isRecording || hasDocument,
+                .tooltip = isRecording                ? QString()
+                           : hasDocument && !hasPhone ? trackerMessages().connectPhone()
+                                                      : noDocument,
+                .enabled = isRecording || (hasDocument && hasPhone),
                 .onTap = [this] { toggleRecording(); },
                 .color = isRecording ? theme.colors.error : theme.colors.textPrimary}),
         action({.label = trackerMessages().takeSnapshot(),
@@ -82,8 +87,8 @@ View DeviceSection::build() {
                                           .color = theme.colors.warning,
                                           .maxLines = 0});
                   }),
-             when(!status_.isEmpty(),
-                  [&] { return view<KText>({.text = status_, .style = &TextStyleSet::smallMuted, .maxLines = 0}); })}),
+             when(!status.isEmpty(),
+                  [&] { return view<KText>({.text = status, .style = &TextStyleSet::smallMuted, .maxLines = 0}); })}),
     });
 }
 

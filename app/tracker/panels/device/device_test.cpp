@@ -45,8 +45,11 @@ TEST_F(DevicePanels, LinkRecordAndTakeSnapshots) {
     ShownPanel shown(window, window.size());
 
     shown.press("Record");
+    EXPECT_FALSE(tracker.isRecording()) << "there is no phone to record";
+    tracker.startRecording();
+    ShownPanel::settle();
+    EXPECT_TRUE(shown.says("No frame to capture")) << "nobody waits for a take that can't come";
     shown.press("Stop recording");
-    EXPECT_TRUE(shown.says("No frame to capture")) << "nothing was kept, and nobody has to guess why";
 
     shown.press("Connect phone");
     shown.press("Scan");

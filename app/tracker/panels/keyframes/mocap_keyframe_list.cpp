@@ -80,7 +80,7 @@ View MocapKeyframeList::keyframeRow(const TrackedKeyframe& keyframe, int level) 
     const QString id = keyframe.id;
     return view<KRow>({.title = keyframe.tracking.name,
                        .level = level,
-                       .fold = KRowFold::leaf,
+                       .fold = level > 0 ? KRowFold::leaf : KRowFold::none,
                        .selected = shown_.id.value() == id,
                        .onTap = [this, id] { show(id); },
                        .onContextMenu =

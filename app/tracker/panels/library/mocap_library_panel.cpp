@@ -36,6 +36,7 @@ MocapLibraryPanel::MocapLibraryPanel(EditorContext& session)
 
 View MocapLibraryPanel::build() {
     watch(library_);
+    watch(session_.document.layers);
     watch(mocap_.state());
     watch(search_);
     const bool showsClips = view_ == MocapLibraryView::clips;
@@ -70,7 +71,7 @@ View MocapLibraryPanel::list() {
     if (rows_.empty())
         return view<KEmptyState>({.icon = showsClips ? Icon("film") : Icon("camera"),
                                   .message = !isEmpty     ? commonMessages().noMatches()
-                                             : showsClips ? motionMessages().noClipsLoadedLoadMocapRecordingsFirst()
+                                             : showsClips ? wayToTakes(session_)
                                                           : trackerMessages().noSnapshots()});
     return view<LazyList>({.count = int(rows_.size()),
                            .rowHeight = appThemeTokensOf(this).sizes.row,

@@ -8,10 +8,10 @@
 
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
-#include "app/l10n/motion_messages.h"
 #include "app/l10n/tracker_messages.h"
 #include "app/rig/poses/manual_head_pose.h"
 #include "app/tracker/drive/frame_drive.h"
+#include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/library/mocap_library.h"
 
 namespace quillo {
@@ -40,6 +40,7 @@ MocapPointCloudView::MocapPointCloudView(EditorContext& session, Shows shows)
     setAttribute(Qt::WA_OpaquePaintEvent);
     listeners_.listen(mocap_, [this] { follow(); });
     listeners_.listen(session.document.part<MocapLibrary>(), [this] { showWhetherEmpty(); });
+    listeners_.listen(session.document.layers, [this] { showWhetherEmpty(); });
     listeners_.listen(mocap_.revision(), [this] {
         pan_ = {};
         needsFit_ = true;
@@ -71,7 +72,7 @@ void MocapPointCloudView::showWhetherEmpty() {
     empty_->setProps({.icon = isLive ? Icon("camera") : Icon("film"),
                       .message = isLive     ? trackerMessages().nothingCapturedYet()
                                  : hasClips ? trackerMessages().chooseAClipToShowIt()
-                                            : motionMessages().noClipsLoadedLoadMocapRecordingsFirst()});
+                                            : wayToTakes(session_)});
     if (empty_->isHidden() == hasFace()) return;
     empty_->setVisible(!hasFace());
     update();

@@ -1,5 +1,7 @@
 #include "app/tracker/panels/rack/media_card.h"
 
+#include <algorithm>
+
 #include "app/base/when_done.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
@@ -7,12 +9,12 @@
 #include "app/l10n/common_messages.h"
 #include "app/l10n/motion_messages.h"
 #include "app/l10n/tracker_messages.h"
+#include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/link/phone_link_service.h"
 #include "app/tracker/panels/device/phone_link_chip.h"
 #include "app/tracker/panels/files/mocap_file_actions.h"
 #include "app/tracker/playback/mocap_controller.h"
-#include "app/ui/kit/row_parts.h"
 #include "app/ui/kit/segmented.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
@@ -23,8 +25,25 @@ namespace {
 
 constexpr qint64 kLongTake = 5000;  // frames; longer ones are read from their file while they play
 
-View value(QString label, QString text) {
-    return view<KLabelValueRow>({.label = std::move(label), .value = std::move(text)});
+struct Fact {
+    QString label;
+    QString value;
+};
+
+/// Below each other, with their values in one column. A name may take two lines.
+Views factRows(const QWidget* context, const std::vector<Fact>& facts) {
+    const ThemeTokens& theme = appThemeTokensOf(context);
+    const TextStyle style = TextStyleSet(theme).smallMuted();
+    double labelWidth = 0;
+    for (const Fact& fact : facts) labelWidth = std::max<double>(labelWidth, textWidth(fact.label, style));
+    return each(facts, [&](const Fact& fact) {
+        return row({.gap = theme.spacing.sm, .align = Align::Center},
+                   {view<KText>({.text = fact.label, .style = &TextStyleSet::smallMuted}).width(labelWidth),
+                    view<KText>({.text = fact.value, .style = &TextStyleSet::smallSecondary, .maxLines = 2})
+                        .expand()
+                        .tooltip(fact.value)})
+            .minHeight(theme.sizes.row);
+    });
 }
 
 QString seconds(qint64 milliseconds) {
@@ -42,38 +61,39 @@ View action(QString label, QString tooltip, Callback<void()> onTap, bool isEnabl
 // ---- What drives the face ----
 
 MediaInfoSection::MediaInfoSection(EditorContext& session)
-    : link_(session.part<PhoneLinkService>()),
+    : session_(session),
+      link_(session.part<PhoneLinkService>()),
       mocap_(session.part<MocapController>()),
       library_(session.document.part<MocapLibrary>()) {}
 
 View MediaInfoSection::build() {
     watch(link_);
     watch(library_);
+    watch(session_.document.layers);
     watch(mocap_.state());
-    Views rows;
+    std::vector<Fact> facts;
+    QString told;
     const PhoneLinkService::State phone = link_.state();
     if (phone == PhoneLinkService::State::connected) {
-        rows.add(value(trackerMessages().phone(), link_.name()));
-        if (const auto silence = link_.silence()) rows.add(value(motionMessages().lag(), seconds(silence->count())));
+        facts.push_back({trackerMessages().phone(), link_.name()});
+        if (const auto silence = link_.silence()) facts.push_back({motionMessages().lag(), seconds(silence->count())});
     } else if (phone != PhoneLinkService::State::disconnected) {
-        rows.add(view<KText>({.text = phoneLinkText(link_), .style = &TextStyleSet::smallMuted, .maxLines = 0}));
+        told = phoneLinkText(link_);
     }
     if (const Recording* take = mocap_.mode() == MocapSourceMode::recorded ? mocap_.recording() : nullptr) {
         const qint64 duration = mocap_.take() ? mocap_.take()->duration() : 0;
         const double rate = duration < 1 ? 0 : double(mocap_.frameCount() - 1) * 1000 / double(duration);
-        rows.add(value(commonMessages().name(), take->name().isEmpty() ? QStringLiteral("—") : take->name()));
-        rows.add(value(commonMessages().frames(), QString::number(mocap_.frameCount())));
-        rows.add(value(commonMessages().duration(), seconds(duration)));
-        rows.add(value(trackerMessages().rate(), commonMessages().fpsFps(QString::number(rate, 'f', 1))));
-        if (mocap_.frameCount() > kLongTake)
-            rows.add(value(trackerMessages().playback(), trackerMessages().streamed()));
+        facts.push_back({commonMessages().name(), take->name().isEmpty() ? QStringLiteral("—") : take->name()});
+        facts.push_back({commonMessages().frames(), QString::number(mocap_.frameCount())});
+        facts.push_back({commonMessages().duration(), seconds(duration)});
+        facts.push_back({trackerMessages().rate(), commonMessages().fpsFps(QString::number(rate, 'f', 1))});
+        if (mocap_.frameCount() > kLongTake) facts.push_back({trackerMessages().playback(), trackerMessages().streamed()});
     }
-    if (rows.empty())
-        rows.add(view<KText>({.text = library_.data().recordings.empty() ? motionMessages().noClipsLoadedLoadMocapRecordingsFirst()
-                                                                         : trackerMessages().chooseAClipToShowIt(),
-                              .style = &TextStyleSet::smallMuted,
-                              .maxLines = 0}));
-    return column(std::move(rows));
+    if (facts.empty() && told.isEmpty())
+        told = library_.data().recordings.empty() ? wayToTakes(session_) : trackerMessages().chooseAClipToShowIt();
+    return column({when(!told.isEmpty(),
+                        [&] { return view<KText>({.text = told, .style = &TextStyleSet::smallMuted, .maxLines = 0}); }),
+                   factRows(this, facts)});
 }
 
 // ---- Files ----
@@ -86,7 +106,7 @@ View MediaFilesSection::build() {
     watch(session_.document.layers);
     const TrackerMessages say = trackerMessages();
     const bool hasDocument = session_.document.layers.document(), hasMocap = !library_.data().isEmpty();
-    const QString noMocap = motionMessages().noClipsLoadedLoadMocapRecordingsFirst();
+    const QString noMocap = wayToTakes(session_);
     const auto doing = [this](Task<QString> (*action)(EditorContext&)) {
         return [this, action] {
             whenDone(guard_, action(session_), "MediaFilesSection", [this](const QString& told) {
@@ -96,8 +116,8 @@ View MediaFilesSection::build() {
         };
     };
     return column({
-        action(say.addMocap(), say.singleTakesOrSnapshots(), doing(importMocap), hasDocument),
-        action(say.loadMocap(), say.everythingInAnExportedSet(), doing(loadMocapSet), hasDocument),
+        action(say.addMocap(), hasDocument ? say.singleTakesOrSnapshots() : noMocap, doing(importMocap), hasDocument),
+        action(say.loadMocap(), hasDocument ? say.everythingInAnExportedSet() : noMocap, doing(loadMocapSet), hasDocument),
         action(say.exportMocap(), hasMocap ? QString() : noMocap, doing(exportMocapSet), hasMocap),
         spring(),
         when(!status_.isEmpty(),

@@ -19,6 +19,7 @@ protected:
     View build() override;
 
 private:
+    EditorContext& session_;
     PhoneLinkService& link_;
     MocapController& mocap_;
     MocapLibrary& library_;

@@ -205,8 +205,7 @@ View GroupsSection::lists(const std::vector<TakeState>& states) {
         const TakeState* const state = chosen();
         if (!state || std::size_t(index) >= state->segments.size()) return View();
         const TakeSegment& segment = state->segments[std::size_t(index)];
-        const QString when =
-            QStringLiteral("%1 · %2s").arg(clockText(segment.startMs), secondsOf(segment.durationMs, 1));
+        const QString when = trackerMessages().labelSecondsS(clockText(segment.startMs), secondsOf(segment.durationMs, 1));
         return view<KRow>({.title = commonMessages().number(index + 1),
                            .trailing = {muted(when)},
                            .selected = looks_.segment() == std::size_t(index),

@@ -7,10 +7,13 @@
 #include "app/files/tracker/frame_index.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/motion_messages.h"
+#include "app/l10n/pose_messages.h"
 #include "app/l10n/stage_messages.h"
 #include "app/l10n/tracker_messages.h"
+#include "app/tracker/drive/tracker_drive_settings.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/slider.h"
+#include "app/ui/kit/text.h"
 #include "app/ui/kit/text_block.h"
 #include "app/ui/view/boxes.h"
 
@@ -77,6 +80,24 @@ View MocapTransportBar::build() {
                    view<KSlider>(std::move(slider)).enabled(isSource).expand(),
                })
         .height(theme.sizes.row);
+}
+
+View RigTransportBar::build() {
+    const MocapController& mocap = session_.part<MocapController>();
+    watch(mocap.state());
+    const TrackerDriveSettings& drive = watch(session_.part<TrackerDriveSettings>());
+    const bool staysStill = mocap.mode() == MocapSourceMode::recorded && mocap.frameCount() > 0 && !drive.drivesHead() &&
+                            !drive.drivesExpressions();
+    const ThemeTokens& theme = appThemeTokensOf(this);
+    return column({widget<MocapTransportBar>([this] { return std::make_unique<MocapTransportBar>(session_); }),
+                   when(staysStill, [&] {
+                       const PoseMessages say = poseMessages();
+                       return column({.padding = {theme.spacing.sm, theme.spacing.xs}, .fill = theme.colors.bgPanel},
+                                     {view<KText>({.text = trackerMessages().drawingStaysStill(
+                                                       say.headEye(), say.expression(), commonMessages().model()),
+                                                   .style = &TextStyleSet::smallMuted,
+                                                   .maxLines = 0})});
+                   })});
 }
 
 }  // namespace quillo

@@ -18,6 +18,18 @@ private:
     MocapController& mocap_;
 };
 
+/// The same beside the drawing: says how that follows the take, too, while it doesn't.
+class RigTransportBar final : public Panel {
+public:
+    explicit RigTransportBar(EditorContext& session) : session_(session) {}
+
+protected:
+    View build() override;
+
+private:
+    EditorContext& session_;
+};
+
 /// What the play button says of the take: that it plays or pauses, or that the take has to be chosen first.
 QString playText(const MocapController& mocap);
 /// "642 / 1536  10.68s", of the frame that is shown; "—" without a take.

@@ -54,12 +54,12 @@ std::unique_ptr<RotateJointCommand> quarterTurn(DocumentState& document) {
 }
 
 TEST_F(AnimationCommandsTest, ATurnedJointCarriesWhatWasSculpted) {
-    const Points sculpted{{1, 1}, {2, 1}};
+    const Points sculpted{{2, 1}, {2, 1}};
     for (const Points& shape : {Points(2), sculpted}) {
         meshes.setCageDeltas("cage", shape);
         stack.push(quarterTurn(document));
-        // The hand now stands 20 document pixels below the elbow, and has turned.
-        expectNear(meshes.cageById("cage")->deformedPoint(1), QPointF(-shape[1].y(), 10 + shape[1].x()));
+        // The hand now stands 20 document pixels below the elbow, which has gone along with the brush.
+        expectNear(meshes.cageById("cage")->deformedPoint(1), shape[0] + QPointF(0, 10));
         expectNear(meshes.cageById("cage")->deformedPoint(0), shape[0]);
 
         stack.undo();
@@ -71,11 +71,11 @@ TEST_F(AnimationCommandsTest, ATurnedJointCarriesWhatWasSculpted) {
 TEST_F(AnimationCommandsTest, ATurnedJointLeavesTheTurnOfTheHeadAlone) {
     document.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = 9}), {}, 0);
     document.part<PoseBindings>().bind(kArm, 9);
-    document.part<AuthoredOffsets>().set(kArm, {{1, 1}, {2, 1}});
+    document.part<AuthoredOffsets>().set(kArm, {{2, 1}, {2, 1}});
     meshes.setCageDeltas("cage", {{5, 1}, {6, 1}});  // the head has moved it by 4
     stack.push(quarterTurn(document));
-    expectNear(document.part<AuthoredOffsets>().find(kArm)->at(1), {-11, 12});
-    expectNear(meshes.cageById("cage")->controlDeltas()[1], {-7, 12});
+    expectNear(document.part<AuthoredOffsets>().find(kArm)->at(1), {-8, 11});
+    expectNear(meshes.cageById("cage")->controlDeltas()[1], {-4, 11});
     EXPECT_TRUE(stack.undoList().back()->cageShiftsByLayer().empty()) << "the layer's own shape has it already";
     stack.undo();
     EXPECT_EQ(document.part<AuthoredOffsets>().find(kArm)->at(1), QPointF(2, 1));

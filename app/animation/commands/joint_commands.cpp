@@ -26,8 +26,12 @@ void setShape(DocumentState& document, const QString& cageId, std::vector<QPoint
     else cages.setCageDeltas(cageId, std::move(shape));
 }
 
-/// Moves the bound points in these shapes as the joints move from one pose to the other.
-void carryPoints(DocumentState& document, const JointRig& from, const JointRig& to,
+std::vector<QPointF> artistsShapeOf(DocumentState& document, const Cage& cage) {
+    return isFirst(document.part<MeshStore>(), cage) ? *ownShapeOf(document, cage.layerId()) : cage.controlDeltas();
+}
+
+/// Moves the bound points in these shapes as the joints, which stand so far away, move from one pose to the other.
+void carryPoints(DocumentState& document, const JointRig& from, const JointRig& to, QPointF away,
                  OrderedMap<QString, std::vector<QPointF>>& shapes) {
     const LayerGeometry geometry(document.layers);
     const auto& cages = document.part<MeshStore>();
@@ -39,17 +43,38 @@ void carryPoints(DocumentState& document, const JointRig& from, const JointRig& 
             const std::vector<QPointF>* const shape = shapes.get(ref.cage);
             if (!cage || !shape || ref.node < 0 || ref.node >= std::min(cage->pointCount(), int(shape->size()))) continue;
             const QPointF place = cage->controlPoints()[std::size_t(ref.node)] + (*shape)[std::size_t(ref.node)];
-            rest[ref] = from.restOf(joint, geometry.layerToDocument(cage->layerId(), place));
+            rest[ref] = from.restOf(joint, geometry.layerToDocument(cage->layerId(), place) - away);
         }
     }
     for (const auto& [ref, position] : to.poseCageNodes(rest)) {
         const Cage& cage = *cages.cageById(ref.cage);
         shapes[ref.cage][std::size_t(ref.node)] =
-            geometry.documentToLayer(cage.layerId(), position) - cage.controlPoints()[std::size_t(ref.node)];
+            geometry.documentToLayer(cage.layerId(), position + away) - cage.controlPoints()[std::size_t(ref.node)];
     }
 }
 
 }  // namespace
+
+JointPlaces::CagePoints jointCagePoints(DocumentState& document, int layer,
+                                        const std::function<std::vector<QPointF>(const Cage&)>& placesOf) {
+    JointPlaces::CagePoints points;
+    const LayerPlacement placement = LayerGeometry(document.layers).placementOf(layer);
+    for (const Cage* cage : document.part<MeshStore>().cagesOfLayer(layer)) {
+        const std::vector<QPointF>& laid = cage->controlPoints();
+        const std::vector<QPointF> now = placesOf(*cage);
+        for (std::size_t i = 0; i < now.size(); ++i)
+            points[{cage->id(), int(i)}] = {placement.toDocument(laid[i]), placement.toDocument(now[i])};
+    }
+    return points;
+}
+
+JointPlaces::CagePoints jointCagePoints(DocumentState& document, int layer) {
+    return jointCagePoints(document, layer, [&](const Cage& cage) {
+        std::vector<QPointF> places = artistsShapeOf(document, cage);
+        for (std::size_t i = 0; i < places.size(); ++i) places[i] += cage.controlPoints()[i];
+        return places;
+    });
+}
 
 JointTurn::JointTurn(DocumentState& document, const JointRig& rig, int joint)
     : rigId(rig.id), joint(joint), angle(rig.joint(joint)->angle) {
@@ -57,7 +82,11 @@ JointTurn::JointTurn(DocumentState& document, const JointRig& rig, int joint)
     for (const auto& [id, refs] : rig.bindings)
         for (const JointCageRef& ref : refs)
             if (const Cage* cage = cages.cageById(ref.cage); cage && !shapes.contains(ref.cage))
-                shapes.set(ref.cage, isFirst(cages, *cage) ? *ownShapeOf(document, cage->layerId()) : cage->controlDeltas());
+                shapes.set(ref.cage, artistsShapeOf(document, *cage));
+    const std::optional<int> parent = rig.joint(joint)->parent;
+    if (!parent) return;
+    const auto& rest = document.part<JointRigStore>().restPositions();
+    away = JointPlaces(rig, rest, jointCagePoints(document, rig.layerId)).of(*parent) - rig.jointPosition(*parent);
 }
 
 void turnJoint(DocumentState& document, const JointTurn& before, double angle) {
@@ -67,7 +96,7 @@ void turnJoint(DocumentState& document, const JointTurn& before, double angle) {
     const JointRig from = present->withJointAngle(before.joint, before.angle);
     const JointRig to = present->withJointAngle(before.joint, angle);
     auto shapes = before.shapes;
-    if (angle != before.angle) carryPoints(document, from, to, shapes);
+    if (angle != before.angle) carryPoints(document, from, to, before.away, shapes);
     joints.put(to);
     for (auto& [cageId, shape] : shapes) setShape(document, cageId, std::move(shape));
 }

@@ -1,11 +1,18 @@
 #pragma once
 
-#include "app/animation/model/joint_rig.h"
+#include "app/animation/model/joint_places.h"
 #include "app/document/commands/document_command.h"
 
 namespace quillo {
 
+class Cage;
 class DocumentState;
+
+/// The points of a layer's cages, at these places within the layer.
+JointPlaces::CagePoints jointCagePoints(DocumentState& document, int layer,
+                                        const std::function<std::vector<QPointF>(const Cage&)>& placesOf);
+/// The same as the artist has shaped the layer.
+JointPlaces::CagePoints jointCagePoints(DocumentState& document, int layer);
 
 /// A joint before it is turned, and what goes along with it.
 struct JointTurn {
@@ -14,6 +21,7 @@ struct JointTurn {
     QString rigId;
     int joint = 0;
     double angle = 0;  // radians
+    QPointF away{};    // from where the rig has the joint's parent to where it stands in the layer's own shape
     OrderedMap<QString, std::vector<QPointF>> shapes{};  // by cage, the artist's part of how it is shaped
 };
 

@@ -20,6 +20,7 @@
 #include "app/l10n/canvas_messages.h"
 #include "app/rig/keys/rig_input_state.h"
 #include "app/settings/keys/input_mapping_service.h"
+#include "app/settings/panels/settings_page/action_titles.h"
 #include "app/settings/theme/theme_tokens.h"
 #include "app/shell/editor/editor_controller.h"
 #include "app/shell/screen/pointer_action.h"
@@ -218,7 +219,10 @@ bool CanvasHost::steerRig(QPointF position) {
 void CanvasHost::mouseMoveEvent(QMouseEvent* event) {
     if (!editor_ || steerRig(event->position())) return;
     if (rulers_->isDragging()) return rulers_->move(event->position());
-    if (pressed_ == Qt::NoButton) setCursor(rulers_->cursorAt(event->position()).value_or(Qt::ArrowCursor));
+    if (pressed_ == Qt::NoButton) {
+        setCursor(rulers_->cursorAt(event->position()).value_or(Qt::ArrowCursor));
+        setToolTip(tooltipAt(event->position()));
+    }
     runGuarded("CanvasHost: move", [&] {
         const CanvasPointer pointer = pointerOf(*event, pressed_);
         if (pressed_ == Qt::NoButton) {
@@ -227,6 +231,15 @@ void CanvasHost::mouseMoveEvent(QMouseEvent* event) {
             editor_->pointer().move(pointer);
         }
     });
+}
+
+/// The rulers tell how the view is moved: nothing else on the canvas does.
+QString CanvasHost::tooltipAt(QPointF position) const {
+    const double inset = editor_->context().viewport.inset;
+    if (position.x() >= inset && position.y() >= inset) return {};
+    for (const PointerBinding& binding : bindings_.pointerBindings())
+        if (binding.action == AppAction::panCanvas) return canvasMessages().panCanvasLabel(gestureText(binding));
+    return {};
 }
 
 void CanvasHost::mouseReleaseEvent(QMouseEvent* event) {

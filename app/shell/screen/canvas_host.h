@@ -50,6 +50,7 @@ private:
     void paintOverlays();
     void setRulers();
     void takeDragBack();
+    QString tooltipAt(QPointF position) const;
     bool steerRig(QPointF position);
     CanvasPointer pointerOf(const QMouseEvent& event, Qt::MouseButton button) const;
 

@@ -69,12 +69,13 @@ View CageSection::buildRows() {
     const std::optional<bool> isBreakpoint = tool_.isBreakpoint();
     const auto breakpoint = [&] {
         return KStripAction{.label = isBreakpoint.value_or(false) ? say.unbreak() : say.breakpoint(),
-                            .tooltip = say.markTheSelectedNodeAsABreakpoint(),
+                            .tooltip = isBreakpoint ? say.markTheSelectedNodeAsABreakpoint() : say.selectAPointFirst(),
                             .enabled = isBreakpoint.has_value(),
                             .onTap = [this] { tool_.toggleBreakpoint(); }};
     };
     const auto strip = [](std::vector<KStripAction> actions) { return view<KActionStrip>({.actions = std::move(actions)}); };
     if (tool_.isBuilding()) {
+        const bool turns = layerAs<PoseLayerNode>(session_.document.layers.layerNodeById(tool_.layer().value_or(-1)));
         const int nodes = int(tool_.build().nodes.size()), edges = int(tool_.build().edges.size());
         return column({statusLine(this, motionMessages().nodesNodesEdgesEdges(nodes, edges)),
                        strip({breakpoint(),
@@ -83,7 +84,9 @@ View CageSection::buildRows() {
                                .enabled = nodes >= 2 && edges >= 1,
                                .onTap = [this] { tool_.commitBuild(); }},
                               {.label = common.cancel(), .onTap = [this] { tool_.cancelBuild(); }}}),
-                       hintRow(this, say.clickToPlaceNodesCtrlClickToJoin()), hintRow(this, hintForBending(session_))});
+                       hintRow(this, say.clickToPlaceNodesCtrlClickToJoin()),
+                       hintRow(this, turns ? say.drawItAroundAllThatTurns() : QString()),
+                       hintRow(this, hintForBending(session_))});
     }
     const bool hasCage = tool_.cage() != nullptr;
     const bool hasLayer = tool_.layer().has_value();
@@ -127,12 +130,16 @@ View CageSection::pointRows() {
     const CanvasMessages say = canvasMessages();
     const bool builds = tool_.isBuilding();
     const std::size_t selected = !builds && tool_.cage() ? tool_.selectedPoints().size() : 0;
+    const bool canRemove = builds ? tool_.build().current.has_value() : selected > 0;
+    const auto whyNot = [&](const QString& why) { return builds || tool_.cage() ? why : say.noCageOnThisLayer(); };
     return column({view<KActionStrip>({.actions = {{.label = commonMessages().remove(),
-                                                    .tooltip = commonMessages().deleteSelected(),
-                                                    .enabled = builds ? tool_.build().current.has_value() : selected > 0,
+                                                    .tooltip = canRemove ? commonMessages().deleteSelected()
+                                                                         : whyNot(say.selectAPointFirst()),
+                                                    .enabled = canRemove,
                                                     .onTap = [this] { tool_.deletePoints(); }},
                                                    {.label = say.fill(),
-                                                    .tooltip = say.fillNodesBetweenTheTwoSelected(),
+                                                    .tooltip = builds || selected == 2 ? say.fillNodesBetweenTheTwoSelected()
+                                                                                       : whyNot(say.selectTwoPointsFirst()),
                                                     .enabled = selected == 2,
                                                     .onTap = [this] { tool_.fillPoints(); }}}}),
                    when(selected == 2, [&] {

@@ -8,9 +8,7 @@
 #include "app/engine/context/live_rig_port.h"
 #include "app/engine/context/viewport.h"
 #include "app/rig/geometry/cage_points.h"
-#include "app/rig/geometry/layer_geometry.h"
 #include "app/rig/geometry/pick_points.h"
-#include "app/rig/model/mesh_store.h"
 #include "app/tools/common/cage_gesture.h"
 #include "app/tools/gizmos/gizmo_painter.h"
 #include "app/tools/joints/joint_rig_edits.h"
@@ -65,8 +63,9 @@ std::optional<JointChainTool::JointHit> JointChainTool::jointAt(QPointF point, d
     std::optional<JointHit> hit;
     for (const auto& [id, rig] : rigs().rigs()) {
         if (rig.layerId != layer) continue;
+        const JointPlaces places = placesOf(rig);
         for (const auto& [joint, record] : rig.joints) {
-            const double away = distance(rig.jointPosition(joint), point);
+            const double away = distance(places.of(joint), point);
             if (away > nearest) continue;
             nearest = away;
             hit = {id, joint};
@@ -75,16 +74,13 @@ std::optional<JointChainTool::JointHit> JointChainTool::jointAt(QPointF point, d
     return hit;
 }
 
-std::map<JointCageRef, QPointF> JointChainTool::cagePoints() const {
-    std::map<JointCageRef, QPointF> points;
-    const std::optional<int> layer = context_.document.selection.firstId();
-    if (!layer) return points;
-    const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer);
-    for (const Cage* cage : context_.document.part<MeshStore>().cagesOfLayer(*layer)) {
-        const std::vector<QPointF> places = cagePointPositions(context_.liveRig, *cage);
-        for (std::size_t i = 0; i < places.size(); ++i) points.emplace(JointCageRef{cage->id(), int(i)}, placement.toDocument(places[i]));
-    }
-    return points;
+JointPlaces::CagePoints JointChainTool::cagePoints(int layer) const {
+    return jointCagePoints(context_.document, layer,
+                           [this](const Cage& cage) { return cagePointPositions(context_.liveRig, cage); });
+}
+
+JointPlaces JointChainTool::placesOf(const JointRig& rig) const {
+    return {rig, rigs().restPositions(), cagePoints(rig.layerId)};
 }
 
 bool JointChainTool::claims(const CanvasPointer& pointer) {
@@ -118,7 +114,7 @@ void JointChainTool::press(const CanvasPointer& pointer) {
         case RotationToolPhase::binding: return bindAt(*point);
         case RotationToolPhase::placeAnchor:
             if (const auto layer = context_.document.selection.firstId()) {
-                push(newJointRig(context_.document, *layer, *point));
+                beginChain(*layer, *point);
                 rigs().setPhase(RotationToolPhase::placing);
             }
             return;
@@ -145,7 +141,12 @@ void JointChainTool::placeJoint(QPointF point) {
     const std::optional<int> parent = rigs().activeJointId();
     if (!rig || !parent) return;
     const std::optional<JointHit> near = jointAt(point, kSnapRadius);
-    push(addJoint(context_.document, rig->id, *parent, near && near->rigId == rig->id ? rig->jointPosition(near->joint) : point));
+    push(addJoint(context_.document, rig->id, *parent,
+                  near && near->rigId == rig->id ? rig->jointPosition(near->joint) : placesOf(*rig).inRig(point)));
+}
+
+void JointChainTool::beginChain(int layer, QPointF point) {
+    push(newJointRig(context_.document, layer, placesOf({.id = {}, .layerId = layer}).inRig(point)));
 }
 
 /// A click while the view would be panned goes on with the chain, or begins one.
@@ -155,8 +156,9 @@ bool JointChainTool::takesClick(const CanvasPointer& pointer) {
     if (!layer || !point || jointAt(*point, kJointRadius)) return false;
     const JointRig* const rig = activeRig();
     const std::optional<int> parent = rigs().activeJointId();
-    push(rig && parent && rig->joint(*parent) ? addJoint(context_.document, rig->id, *parent, *point)
-                                              : newJointRig(context_.document, *layer, *point));
+    if (rig && parent && rig->joint(*parent))
+        push(addJoint(context_.document, rig->id, *parent, placesOf(*rig).inRig(*point)));
+    else beginChain(*layer, *point);
     return true;
 }
 
@@ -175,11 +177,11 @@ bool JointChainTool::deleteSelectedJoints() {
 
 void JointChainTool::bindAt(QPointF point) {
     double nearest = kCagePointRadius / context_.viewport.scale();
-    std::map<JointCageRef, QPointF> hit;
-    for (const auto& [ref, place] : cagePoints()) {
-        if (distance(place, point) > nearest) continue;
-        nearest = distance(place, point);
-        hit = {{ref, place}};
+    std::set<JointCageRef> hit;
+    for (const auto& [ref, cagePoint] : cagePoints(context_.document.selection.firstId().value_or(-1))) {
+        if (distance(cagePoint.now, point) > nearest) continue;
+        nearest = distance(cagePoint.now, point);
+        hit = {ref};
     }
     if (hit.empty())
         if (const auto joint = jointAt(point, kJointRadius)) return selectJoint(*joint);  // the next one to bind to
@@ -189,7 +191,7 @@ void JointChainTool::bindAt(QPointF point) {
     notifyListeners();
 }
 
-void JointChainTool::bind(const std::map<JointCageRef, QPointF>& points) {
+void JointChainTool::bind(const std::set<JointCageRef>& points) {
     if (const JointRig* rig = activeRig()) push(bindToJoints(context_.document, rig->id, selectedJoints(), points));
 }
 
@@ -199,7 +201,8 @@ void JointChainTool::startTurn(const JointHit& hit, QPointF point) {
     const JointRig& rig = *rigs().rig(hit.rigId);
     const RigJoint& joint = *rig.joint(hit.joint);
     if (!joint.parent || !rig.joint(*joint.parent)) return;
-    turn_ = Turn{JointTurn(context_.document, rig, hit.joint), angleTo(rig.jointPosition(*joint.parent), point)};
+    const QPointF centre = placesOf(rig).of(*joint.parent);
+    turn_ = Turn{JointTurn(context_.document, rig, hit.joint), centre, angleTo(centre, point)};
     edit().begin(
         [this] {
             const JointTurn before = std::exchange(turn_, std::nullopt)->before;
@@ -215,10 +218,7 @@ void JointChainTool::startTurn(const JointHit& hit, QPointF point) {
 }
 
 void JointChainTool::turnTo(QPointF point) {
-    const JointRig* const rig = rigs().rig(turn_->before.rigId);
-    const RigJoint* const joint = rig ? rig->joint(turn_->before.joint) : nullptr;
-    if (!joint || !joint->parent) return;
-    setAngle(turn_->before.angle + angleTo(rig->jointPosition(*joint->parent), point) - turn_->pressedAt);
+    setAngle(turn_->before.angle + angleTo(turn_->centre, point) - turn_->pressedAt);
 }
 
 void JointChainTool::setAngle(double angle) {
@@ -242,9 +242,10 @@ void JointChainTool::release(const CanvasPointer&) {
     edit().commit();
     if (!lasso_.empty()) {
         const std::vector<QPointF> lasso = std::exchange(lasso_, {});
-        std::map<JointCageRef, QPointF> points = cagePoints();
-        std::erase_if(points, [&](const auto& point) { return !isInLasso(lasso, point.second); });
-        bind(points);
+        std::set<JointCageRef> inside;
+        for (const auto& [ref, cagePoint] : cagePoints(context_.document.selection.firstId().value_or(-1)))
+            if (isInLasso(lasso, cagePoint.now)) inside.insert(ref);
+        bind(inside);
     } else if (marquee_) {
         selectInMarquee();
     }
@@ -258,8 +259,9 @@ void JointChainTool::selectInMarquee() {
     for (const auto& [id, rig] : rigs().rigs()) {
         if (rig.layerId != layer || (active && *active != id)) continue;
         std::vector<int> inside;
+        const JointPlaces places = placesOf(rig);
         for (const auto& [joint, record] : rig.joints)
-            if (marquee.contains(rig.jointPosition(joint))) inside.push_back(joint);
+            if (marquee.contains(places.of(joint))) inside.push_back(joint);
         if (inside.empty()) continue;
         const QString chosen = id;
         rigs().setActiveRig(chosen);
@@ -274,15 +276,16 @@ void JointChainTool::paintRig(GizmoPainter& gizmos, const JointRig& rig) const {
     std::optional<GizmoPainter::Faint> faint;
     if (!isCurrent) faint.emplace(gizmos.painter(), 0.6);
 
+    const JointPlaces places = placesOf(rig);
     if (isActive() && !rig.bindings.empty()) {
-        const std::map<JointCageRef, QPointF> places = cagePoints();
+        const JointPlaces::CagePoints points = cagePoints(rig.layerId);
         std::vector<QLineF> ties;
         std::vector<QPointF> tips;
         for (const auto& [joint, refs] : rig.bindings)
             for (const JointCageRef& ref : refs)
-                if (const auto place = places.find(ref); place != places.end()) {
-                    ties.emplace_back(rig.jointPosition(joint), place->second);
-                    tips.push_back(place->second);
+                if (const auto point = points.find(ref); point != points.end()) {
+                    ties.emplace_back(places.of(joint), point->second.now);
+                    tips.push_back(point->second.now);
                 }
         gizmos.lines(ties, {.color = gizmos.tokens().handleColor, .width = gizmos.tokens().hairline});
         gizmos.roundHandles(tips, {.radius = gizmos.tokens().tangentRadius});
@@ -290,9 +293,9 @@ void JointChainTool::paintRig(GizmoPainter& gizmos, const JointRig& rig) const {
     std::vector<QLineF> bones;
     std::vector<QPointF> roots, others;
     for (const auto& [id, joint] : rig.joints) {
-        const QPointF place = rig.jointPosition(id);
+        const QPointF place = places.of(id);
         const bool hasParent = joint.parent && rig.joint(*joint.parent);
-        if (hasParent) bones.emplace_back(rig.jointPosition(*joint.parent), place);
+        if (hasParent) bones.emplace_back(places.of(*joint.parent), place);
         (hasParent ? others : roots).push_back(place);
     }
     gizmos.lines(bones);
@@ -303,9 +306,10 @@ void JointChainTool::paintRig(GizmoPainter& gizmos, const JointRig& rig) const {
 void JointChainTool::paintSelected(GizmoPainter& gizmos) const {
     const JointRig* const rig = activeRig();
     if (!rig || !context_.document.selection.contains(rig->layerId)) return;
+    const JointPlaces places = placesOf(*rig);
     for (const int id : selectedJoints()) {
         const bool isRoot = !rig->joint(id)->parent;
-        const QPointF place = rig->jointPosition(id);
+        const QPointF place = places.of(id);
         isRoot ? gizmos.squareHandle(place, {.selected = true}) : gizmos.roundHandle(place, {.selected = true});
     }
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <map>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "app/animation/commands/joint_commands.h"
@@ -44,21 +44,24 @@ private:
     };
     struct Turn {
         JointTurn before;
-        double pressedAt = 0;  // angle of the pointer about the joint's parent, radians
+        QPointF centre{};      // where the joint's parent stands
+        double pressedAt = 0;  // angle of the pointer about it, radians
     };
 
     JointRigStore& rigs() const;
     const JointRig* activeRig() const;
     std::optional<JointHit> jointAt(QPointF point, double radius) const;
-    std::map<JointCageRef, QPointF> cagePoints() const;  // of the layer's first cage, in the document
+    JointPlaces::CagePoints cagePoints(int layer) const;  // where the preview shows them
+    JointPlaces placesOf(const JointRig& rig) const;
 
     void selectJoint(const JointHit& hit);
     void startTurn(const JointHit& hit, QPointF point);
     void turnTo(QPointF point);
     void setAngle(double angle);
     void placeJoint(QPointF point);
+    void beginChain(int layer, QPointF point);
     void bindAt(QPointF point);
-    void bind(const std::map<JointCageRef, QPointF>& points);
+    void bind(const std::set<JointCageRef>& points);
     void push(std::unique_ptr<DocumentCommand> edit);
     void selectInMarquee();
     void paintRig(GizmoPainter& gizmos, const JointRig& rig) const;

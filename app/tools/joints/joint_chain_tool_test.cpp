@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/rig/model/poses/own_shape.h"
 #include "app/tools/common/tool_session_testing.h"
 
 namespace quillo {
@@ -83,6 +84,59 @@ TEST(JointChain, BindsPointsWhereTheyStandOnATurnedChain) {
     session.rigs.setPhase(RotationToolPhase::idle);
     session.drag({0, 0}, {{1, -5}, {0, 0}});
     expectNear(session.cage().deformedPoint(0), {20, 20});
+}
+
+TEST(JointChain, StandsWhereItsLayerIsShown) {
+    JointSession session;
+    const auto show = [&](QPointF way) {
+        std::vector<float>& shown = session.liveRig.cageDeltas;
+        shown.clear();
+        for (const QPointF delta : session.cage().controlDeltas())
+            shown.insert(shown.end(), {float(delta.x() + way.x()), float(delta.y() + way.y())});
+    };
+    for (const bool isBound : {false, true}) {
+        SCOPED_TRACE(isBound);
+        session.rigs.setPhase(RotationToolPhase::idle);
+        show({});
+        session.click({50, 50});
+        if (isBound) {
+            session.rigs.setPhase(RotationToolPhase::binding);
+            session.drag({10, 70}, {{90, 70}, {90, 95}, {10, 95}});
+            session.rigs.setPhase(RotationToolPhase::idle);
+        }
+        show({100, 0});  // a turned head, a clip that plays
+        session.click({150, 90});
+        EXPECT_THAT(session.tool.selectedJoints(), ElementsAre(2));
+        session.rigs.setPhase(RotationToolPhase::placing);
+        session.click({150, 120});
+        expectNear(session.rig().joints.rbegin()->second.rest, {50, 120});
+        session.commands.undo();
+
+        session.rigs.setPhase(RotationToolPhase::idle);
+        session.drag({150, 50}, {{120, 40}, {100, 0}});  // a quarter about (150, 0)
+        expectNear(session.rig().jointPosition(1), {0, 0});
+        expectNear(session.cage().deformedPoint(2), isBound ? QPointF(-30, 30) : QPointF(80, 80));
+        session.commands.undo();
+        EXPECT_TRUE(session.cage().isAtRest());
+    }
+}
+
+/// A key of a clip shows the layer as it was before its joints were turned.
+TEST(JointChain, GoesWithTheCageWhereverTheJointsWouldHaveIt) {
+    JointSession session;
+    session.rigs.setPhase(RotationToolPhase::idle);
+    session.click({50, 50});
+    session.rigs.setPhase(RotationToolPhase::binding);
+    session.drag({10, 10}, {{90, 10}, {90, 95}, {10, 95}});
+    session.rigs.setPhase(RotationToolPhase::idle);
+    session.drag({50, 50}, {{20, 40}, {0, 0}});
+    setOwnShape(session.document, CagedLayer::kLayer, std::vector<QPointF>(4));
+
+    session.drag({50, 50}, {{20, 40}, {0, 0}});
+    EXPECT_THAT(session.tool.selectedJoints(), ElementsAre(1));
+    expectNear(session.cage().deformedPoint(2), {-30, 30});
+    session.commands.undo();
+    EXPECT_TRUE(session.cage().isAtRest());
 }
 
 }  // namespace

@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
-#include "app/animation/model/joint_rig_store.h"
+#include "app/animation/commands/joint_commands.h"
 #include "app/base/ids.h"
 #include "app/document/model/document_state.h"
+#include "app/rig/model/mesh_store.h"
 
 namespace quillo {
 
@@ -69,23 +70,30 @@ JointEdit addJoint(DocumentState& document, const QString& rigId, int parent, QP
 }
 
 JointEdit bindToJoints(DocumentState& document, const QString& rigId, std::span<const int> joints,
-                       const std::map<JointCageRef, QPointF>& points) {
+                       const std::set<JointCageRef>& points) {
     const JointRig* const before = document.part<JointRigStore>().rig(rigId);
     if (!before || joints.empty() || points.empty()) return nullptr;
     JointRig rig = *before;
+    JointPlaces::CagePoints shape = jointCagePoints(document, before->layerId);
+    const JointPlaces places(*before, document.part<JointRigStore>().restPositions(), shape);
+    for (const JointCageRef& ref : points)
+        if (const Cage* cage = document.part<MeshStore>().cageById(ref.cage); cage && !shape.contains(ref))
+            shape.merge(jointCagePoints(document, cage->layerId()));  // of another layer, which goes along
     JointRigStore::RestPositions rest;
     bool isNew = false;
     for (const int id : joints) {
         if (!before->joint(id)) continue;
-        for (const auto& [ref, place] : points) {
+        for (const JointCageRef& ref : points) {
+            const auto point = shape.find(ref);
+            if (point == shape.end()) continue;
             isNew |= rig.bindings[id].insert(ref).second;
-            rest.emplace(ref, before->restOf(id, place));
+            rest.emplace(ref, before->restOf(id, places.inRig(id, point->second.now)));
         }
     }
     if (!isNew) {
         rest.clear();
         for (const int id : joints)
-            for (const auto& [ref, place] : points) rig.bindings[id].erase(ref);
+            for (const JointCageRef& ref : points) rig.bindings[id].erase(ref);
     }
     std::erase_if(rig.bindings, [](const auto& binding) { return binding.second.empty(); });
     return replace(document, rigId, {*before}, {std::move(rig)}, std::move(rest));

@@ -14,6 +14,21 @@
 
 namespace quillo {
 
+namespace {
+
+QString hintForPhase(RotationToolPhase phase) {
+    const MotionMessages say = motionMessages();
+    switch (phase) {
+        case RotationToolPhase::placeAnchor: return say.clickWhereTheChainHangs();
+        case RotationToolPhase::placing: return say.clickToHangTheNextNode();
+        case RotationToolPhase::binding: return say.selectANodeThenItsCagePoints();
+        case RotationToolPhase::idle: break;
+    }
+    return {};
+}
+
+}  // namespace
+
 JointSection::JointSection(EditorContext& session) : session_(session), tool_(session.part<JointChainTool>()) {}
 
 View JointSection::build() {
@@ -39,16 +54,14 @@ View JointSection::build() {
          .key = "rotation",
          .sections = {toolSection(
              {.title = canvasMessages().rotation(),
-              .width = KToolWidth::narrow,
+              .width = KToolWidth::regular,
               .content = column(
                   {choiceStrips<RotationToolPhase>(
                        {{{.value = RotationToolPhase::placeAnchor, .label = motionMessages().addAnchor(), .enabled = hasLayer}},
                         {{.value = RotationToolPhase::placing, .label = motionMessages().placeNodes(), .enabled = hasLayer}},
                         {{.value = RotationToolPhase::binding, .label = motionMessages().binding(), .enabled = hasLayer}}},
                        phase, choose),
-                   hintRow(this, hint.isEmpty() && phase == RotationToolPhase::binding
-                                      ? motionMessages().selectANodeThenItsCagePoints()
-                                      : hint)}),
+                   hintRow(this, hint.isEmpty() ? hintForPhase(phase) : hint)}),
               .footer = when(hint.isEmpty() || !selected.empty(),
                              [&] {
                                  return view<KActionStrip>(

@@ -258,6 +258,7 @@ View PosePanel::gazeSection() {
         look(place.x(), place.y());
     };
     const auto& selected = poses_.selectedEyeKeyframe();
+    const bool isFirst = layer && keyframes.keyframesOf(*layer).empty();
     const bool isFree = layer && !hasEyeKeyframeNear(keyframes, *layer, head(), gaze());
     return toolSection({
         .title = say.eye(),
@@ -271,7 +272,7 @@ View PosePanel::gazeSection() {
                                                       axis(say.gazeYCaps(), gaze().y(), false)})})
                             .expand()}),
         .footer = keyframeTools({
-            .hint = say.thePadsPoseTheEyeLayers(),
+            .hint = isFirst ? say.firstAddTheEyesLookingAhead() : say.thePadsPoseTheEyeLayers(),
             .drives = drivesEyes_,
             .hasSelected = layer && selected && keyframes.findById(*layer, *selected),
             .whyNoneSelected = layer ? say.selectAKeyframeFirst() : say.selectACagedNonPoseLayerTo(),
@@ -284,10 +285,10 @@ View PosePanel::gazeSection() {
             .onMirror = [this] { mirrorGaze(); },
             .nextName = layer ? poses_.nextEyeName(*layer) : QString(),
             .canAdd = isFree,
-            .addTooltip = !layer                                  ? say.selectACagedNonPoseLayerTo()
-                          : keyframes.keyframesOf(*layer).empty() ? say.saveTheEyesLookingAheadFirst()
-                          : isFree                                ? say.saveThisLayersCurrentCageStateAt()
-                                                                  : say.aKeyframeAlreadyExistsAtThisHead(),
+            .addTooltip = !layer    ? say.selectACagedNonPoseLayerTo()
+                          : isFirst ? say.saveTheEyesLookingAheadFirst()
+                          : isFree  ? say.saveThisLayersCurrentCageStateAt()
+                                    : say.aKeyframeAlreadyExistsAtThisHead(),
             .onAdd =
                 [this](const QString& name) {
                     if (const auto eyes = poses_.currentEyeLayer())

@@ -1,5 +1,7 @@
 #include "app/settings/panels/settings_page/action_titles.h"
 
+#include "app/base/capitalise.h"
+#include "app/l10n/common_messages.h"
 #include "app/l10n/settings_messages.h"
 
 namespace quillo {
@@ -75,6 +77,12 @@ QString actionTitle(AppAction action) {
         case AppAction::zoomCanvas: return say.actionZoomCanvas();
     }
     return {};
+}
+
+QString gestureText(const PointerBinding& binding) {
+    QString text;
+    for (const QString& modifier : binding.modifiers) text += capitalise(modifier) + u'+';
+    return text + (binding.button == Qt::RightButton ? commonMessages().rightButton() : commonMessages().leftButton());
 }
 
 }  // namespace quillo

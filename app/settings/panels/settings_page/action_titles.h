@@ -2,11 +2,14 @@
 
 #include <QString>
 
-#include "app/base/app_action.h"
+#include "app/settings/keys/key_bindings.h"
 
 namespace quillo {
 
 /// What the key bindings call an action: "Tool move".
 QString actionTitle(AppAction action);
+
+/// "Ctrl+Right button"
+QString gestureText(const PointerBinding& binding);
 
 }  // namespace quillo

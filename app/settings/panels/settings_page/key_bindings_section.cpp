@@ -2,10 +2,8 @@
 
 #include <QKeyEvent>
 
-#include "app/base/capitalise.h"
 #include "app/base/guarded.h"
 #include "app/base/shell_enums.h"
-#include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
 #include "app/l10n/editor_messages.h"
 #include "app/l10n/hub_messages.h"
@@ -38,13 +36,6 @@ QString workspaceTitle(const QString& mode) {
             return hubMessages().cloud();
     }
     return mode;
-}
-
-/// "Ctrl+Right button"
-QString gestureText(const PointerBinding& binding) {
-    QString text;
-    for (const QString& modifier : binding.modifiers) text += capitalise(modifier) + u'+';
-    return text + (binding.button == Qt::RightButton ? commonMessages().rightButton() : commonMessages().leftButton());
 }
 
 }  // namespace

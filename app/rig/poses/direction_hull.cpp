@@ -46,16 +46,23 @@ QPointF nearestOnEdge(QPointF from, QPointF to, QPointF point) {
     return from + edge * std::clamp(QPointF::dotProduct(point - from, edge) / length, 0.0, 1.0);
 }
 
-/// Keyframes that were set by mouse never lie on one line to a hair.
-bool isStrip(const std::vector<QPointF>& hull) {
+/// Keyframes that were set by mouse never lie on one line to a hair. The engine follows a line only through such as
+/// have each a place of their own on it.
+bool isStrip(const std::vector<QPointF>& directions) {
     constexpr double kBreadth = 0.05;
     QPointF from, way;
-    for (const QPointF a : hull)
-        for (const QPointF b : hull)
+    for (const QPointF a : directions)
+        for (const QPointF b : directions)
             if (QPointF::dotProduct(b - a, b - a) > QPointF::dotProduct(way, way)) from = a, way = b - a;
-    const double length = std::sqrt(QPointF::dotProduct(way, way));
-    return std::all_of(hull.begin(), hull.end(),
-                       [&](QPointF point) { return std::abs(cross(way, point - from)) <= kBreadth * length; });
+    way /= std::sqrt(QPointF::dotProduct(way, way));
+    std::vector<double> places;
+    for (const QPointF point : directions) {
+        if (std::abs(cross(way, point - from)) > kBreadth) return false;
+        places.push_back(QPointF::dotProduct(way, point - from));
+    }
+    std::sort(places.begin(), places.end());
+    const auto isClose = [](double a, double b) { return b - a < 2 * kBreadth; };
+    return std::adjacent_find(places.begin(), places.end(), isClose) == places.end();
 }
 
 }  // namespace
@@ -63,7 +70,7 @@ bool isStrip(const std::vector<QPointF>& hull) {
 QPointF nearestWithin(const std::vector<QPointF>& directions, QPointF point) {
     constexpr double kOnTheEdge = 1e-9;
     const std::vector<QPointF> hull = hullOf(directions);
-    if (hull.size() < 3 || isStrip(hull)) return point;
+    if (hull.size() < 3 || isStrip(directions)) return point;
 
     bool isInside = true;
     QPointF nearest;

@@ -253,6 +253,7 @@ TEST(DirectionHull, HoldsPointsBetweenTheKeyframes) {
     EXPECT_EQ(nearestWithin({{0, 0}, {1, 0}}, {5, 5}), QPointF(5, 5));
     EXPECT_EQ(nearestWithin({{0, 0}, {1, 0}, {2, 0}}, {5, 5}), QPointF(5, 5));
     EXPECT_EQ(nearestWithin({{0, 0}, {0.5, 0.02}, {-0.5, 0.02}}, {0.1, -0.4}), QPointF(0.1, -0.4));
+    EXPECT_EQ(nearestWithin({{0, 0}, {0.08, 0.02}, {0.5, 0}}, {0.1, -0.4}), QPointF(0.1, 0));
 }
 
 TEST(ManualHeadPose, BeginsWhereTheTrackerHadTheHead) {

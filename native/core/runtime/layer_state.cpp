@@ -64,22 +64,26 @@ bool LayerState::releaseCage() {
     return true;
 }
 
-void LayerState::setCarried(std::span<const float> vertices) {
+void LayerState::setCarried(std::span<const float> vertices, std::span<const float> cage) {
     if (std::equal(vertices.begin(), vertices.end(), carried.begin(), carried.end())) return;
     carried.assign(vertices.begin(), vertices.end());
+    carriedCage.assign(cage.begin(), cage.end());
     ++ownDeltasVersion;
 }
 
-// The composed cage only comes close to where the parents take the mesh: it has few points, and none for what lies
-// outside it. What it leaves to be done is done without it, or a head that turns far would tear the drawing.
+// The fitted cage only comes close to where the parents take the mesh: it has few points, and none for what lies
+// outside it. So the mesh goes there without it, or a head that turns far would tear the drawing; the cage adds how it
+// departs from the fitted one.
 void LayerState::followParents() {
-    thread_local PointList corrections, composed;
-    corrections = childCompositionBase;
-    addScaled(ownDeltas, -1, corrections);
-    composed = rigVertices;
-    basis->accumulate(corrections.data(), nodeCount(), composed.data());
-    for (std::size_t i = 0; i < composed.size(); ++i) composed[i] = carried[i] - composed[i];
-    addScaled(composed, 1 - childBaseBlend, rigVertices);
+    const float share = 1 - childBaseBlend;
+    thread_local PointList departure;
+    departure = ownDeltas;
+    addScaled(carriedCage, -share, departure);
+    rigVertices = carried;
+    if (share < 1)
+        for (std::size_t i = 0; i < rigVertices.size(); ++i)
+            rigVertices[i] = record->rest[i] + share * (carried[i] - record->rest[i]);
+    basis->accumulate(departure.data(), nodeCount(), rigVertices.data());
 }
 
 void LayerState::takeEvaluation() {

@@ -81,7 +81,9 @@ struct LayerState {
     PointList childCompositionBase;      // what the transport alone gave
     PointList childCompositionResidual;  // the same with the head poses of the parents on top
     PointList childResidual;             // authored live
+    bool hangsFromHead = false;          // partly outside of the cage of a head that it rides on
     PointList carried;                   // vertices: where the parents take them
+    PointList carriedCage;               // fitted to that
     float childBaseBlend = 0;            // 0 to 1: how much the layer keeps to its baseline
     std::int32_t childCompositionVersion = 0;  // of childResidual and childBaseBlend
 
@@ -143,8 +145,8 @@ struct LayerState {
     void fitCage(std::span<const float> deltas);
     // Back to what the drivers want. False when the cage is not fitted.
     bool releaseCage();
-    void setCarried(std::span<const float> vertices);
-    // Takes the vertices, which were just evaluated, where the parents carry them and the cage can't.
+    void setCarried(std::span<const float> vertices, std::span<const float> cage);
+    // Evaluates the vertices of a layer that is carried.
     void followParents();
     // rigVertices are those of ownDeltas now.
     void takeEvaluation();

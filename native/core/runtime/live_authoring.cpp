@@ -39,7 +39,6 @@ bool RuntimeModel::setCageOverride(LayerId id, std::span<const float> points) {
     if (!holdsCageOf(layer, points)) return false;
     layer->cageOverride.assign(points.begin(), points.end());
     layer->setOwnDeltas(points);
-    ++layer->ownDeltasVersion;  // nothing carries it now
     return true;
 }
 
@@ -50,7 +49,6 @@ bool RuntimeModel::clearCageOverride(LayerId id) {
     layer->cageOverride.clear();
     if (layer->ridesOnParents()) {
         ++layer->childDeltasVersion;
-        ++layer->ownDeltasVersion;
     } else if (!engine_->mixer.isDriven(id)) {
         const auto baseline = engine_->mixer.baseline(id);
         if (baseline && baseline->size() == layer->ownDeltas.size()) layer->setOwnDeltas(*baseline);
@@ -66,6 +64,7 @@ bool RuntimeModel::setChildBaseBlend(LayerId id, float blend) {
     if (wanted == layer->childBaseBlend) return true;
     layer->childBaseBlend = wanted;
     ++layer->childCompositionVersion;
+    ++layer->ownDeltasVersion;
     return true;
 }
 

@@ -335,12 +335,35 @@ TEST(Frame, ACageThatNobodyTouchedChangesNoTurn) {
         }
         EXPECT_THAT(model.moved(2), Pointwise(FloatNear(1e-3f), expected.moved(2)));
     }
-    model.setCageOverride(2, shift(0, 0));
-    model.update(kFrame);
-    EXPECT_THAT(model.moved(2), allBy(0, 0));
-    model.clearCageOverride(2);
+    // Held where it stands, as under the artist's hand, it stays there.
+    const std::span<const float> cage = model.rigCage(2);
+    model.setCageOverride(2, PointList(cage.begin(), cage.end()));
     model.update(kFrame);
     EXPECT_THAT(model.moved(2), Pointwise(FloatNear(1e-3f), expected.moved(2)));
+    for (const LayerId id : {1, 2}) model.setCageOverride(id, shift(0, 0));
+    model.update(kFrame);
+    EXPECT_THAT(model.moved(2), allBy(0, 0));
+    for (const LayerId id : {1, 2}) model.clearCageOverride(id);
+    model.setHeadDirection(0.5f, 0, 0);
+    model.update(kFrame);
+    EXPECT_THAT(model.moved(2), Pointwise(FloatNear(1e-3f), expected.moved(2)));
+}
+
+// It bends more softly than the head, which folds there when it tilts.
+TEST(Frame, ALayerThatHangsOutOfAHeadsCageKeepsToItsOwn) {
+    ModelData rig = headRig();
+    for (std::size_t i = 0; i < rig.layers[0].basis.size(); ++i)
+        if (i % 3 == 2) rig.layers[0].basis[i] = 0;  // of the head's right column
+    Running model(rig);
+    model.setHeadDirection(1, 0, 0);
+    model.update(kFrame);
+    const std::span<const float> cage = model.rigCage(2);
+    PointList shaped(18);
+    for (std::size_t vertex = 0; vertex < 9; ++vertex)
+        for (std::size_t node = 0; node < 4; ++node)
+            for (std::size_t axis : {0, 1})
+                shaped[2 * vertex + axis] += rig.layers[1].basis[9 * node + vertex] * cage[2 * node + axis];
+    EXPECT_THAT(model.moved(2), Pointwise(FloatNear(1e-3f), shaped));
 }
 
 TEST(Frame, CagesWithoutMeshKeepTheirShape) {

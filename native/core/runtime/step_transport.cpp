@@ -96,10 +96,12 @@ void RuntimeModel::takeComposition(const ChildBatch& batch, std::int32_t i, cons
         std::copy_n(&batch.vertices[batch.vertexOffsets[i]], layer.rigVertices.size(), layer.rigVertices.begin());
         layer.takeEvaluation();
         takePoseLooks(child);
-    } else if (layer.cageOverride.empty()) {
-        takeComposedCage(child, cage);
-        layer.setCarried({carried, layer.rigVertices.size()});
-        takePoseLooks(child);
+    } else {
+        if (!layer.hangsFromHead) layer.setCarried({carried, layer.rigVertices.size()}, cage);
+        if (layer.cageOverride.empty()) {
+            takeComposedCage(child, cage);
+            takePoseLooks(child);
+        }
     }
     if (!cage.empty() && batch.children.size() > 1 && layer.cageMoved()) evaluateLayer(layer, true);
 }

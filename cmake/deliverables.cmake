@@ -32,6 +32,7 @@ quillo_write(app.cpp "// The app's code lies in the folders under app/.\n")
 add_library(app_so MODULE ${CMAKE_BINARY_DIR}/app.cpp)
 target_link_libraries(app_so PRIVATE app_shell)
 target_link_options(app_so PRIVATE -Wl,--undefined=quilloApp -Wl,--as-needed -Wl,--no-undefined)
+add_dependencies(app_so check_levels)  # names a folder missing from USES, where the linker only lacks a symbol
 set_target_properties(app_so PROPERTIES
   PREFIX ""
   OUTPUT_NAME app

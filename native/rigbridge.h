@@ -629,9 +629,10 @@ RIGBRIDGE_API uint64_t Xpbd_Create(const float* settings, const float* nodes, in
                                    const float* linkValues, int32_t linkCount, const int32_t* bends,
                                    const float* bendValues, int32_t bendCount, const int32_t* anchorNodes,
                                    const float* anchorValues, int32_t anchorCount);
-// Settings (10): substeps, mass, frequency, damping, sag, link frequency, link damping, bend frequency, bend
-// damping, settle. Nodes (11 each): x, y, pinned, then mass to bend damping, NaN for the body's. `neighbours`: node
-// i's are those from offsets[i] to offsets[i + 1]. `limitSpeeds` 0 lets nodes jump. 0 on refusal.
+// The physics values: mass, frequency, damping, sag, link frequency, link damping, bend frequency, bend damping.
+enum { kPhysicsValueCount = 8 };
+// Settings: substeps, the physics values, settle. Nodes: x, y, pinned, then the physics values, NaN for the body's.
+// `neighbours`: node i's are those from offsets[i] to offsets[i + 1]. `limitSpeeds` 0 lets nodes jump. 0 on refusal.
 RIGBRIDGE_API uint64_t Xpbd_CreateFromCage(const float* settings, const float* nodes, int32_t nodeCount,
                                            const int32_t* neighbourOffsets, const int32_t* neighbours,
                                            int32_t limitSpeeds);

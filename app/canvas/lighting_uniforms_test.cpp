@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <vector>
+
+#include <QRegularExpression>
 
 #include "app/document/model/layer_tree.h"
 #include "app/stage/model/stage_lighting.h"
@@ -31,6 +34,14 @@ TEST(LightingUniforms, AimedLightWithoutADirectionUsesItsAngles) {
     EXPECT_NEAR(lightDirection(light, 0.5).z(), 1, 1e-6);
 }
 
+/// Where the shader finds a value, that of the light `j` where each has one.
+int placeOf(const char* name, int j) {
+    static const QString declarations = QString::fromLatin1(lightingDeclarations());
+    const QRegularExpression reading(QStringLiteral(R"(\b%1\b.*?lights\[(\d+)(?: \+ (\d+) \* j)?)").arg(name));
+    const QRegularExpressionMatch found = reading.match(declarations);
+    return found.hasMatch() ? found.captured(1).toInt() + found.captured(2).toInt() * j : -1;
+}
+
 TEST(LightingUniforms, StandInTheirPlaces) {
     StageLighting lighting;
     lighting.normalRotation = 0.5;
@@ -41,17 +52,50 @@ TEST(LightingUniforms, StandInTheirPlaces) {
     layer.liveOrientation = {.degrees = {60, 0, 0}, .anchor = {0.25, 0.5}};
     const auto values = lightingUniforms(lighting, layer, {1000, 500}, {64, 32}, true);
 
-    const std::pair<std::size_t, double> expected[] = {
-        {0, 100}, {1, 50}, {2, 64}, {3, 32},
-        {7, 0}, {8, -1}, {9, 0},           // to the right; seen from a layer turned clockwise, that is up
-        {16, 1}, {17, 0}, {18, 0.2}, {22, 0.2}, {23, 2}, {24, 0}, {26, 0}, {28, 0}, {30, 0.5}, {31, 0}, {32, 2.5}, {33, 0},
-        {34, 0.2}, {35, 0.2}, {36, 0.2}, {37, 0.1},
-        {41, 1}, {42, 0}, {43, 0.3}, {47, 0.35}, {49, 4}, {51, 0}, {52, 1}, {54, 0.5}, {55, 0.6}, {60, 1},
-        {66, 0}, {69, std::cos(0.72 * M_PI / 2)},
-        {71, std::cos(M_PI / 6)}, {73, -0.5}, {75, 1}, {77, 0.5}, {79, std::cos(M_PI / 6)},
-        {80, 0.25}, {81, 0.25}, {82, 0.175}, {83, 1}, {84, 0.5}, {85, 1}, {86, 1},
+    const struct {
+        const char* name;
+        std::vector<double> values;
+        int light = 1;
+    } expected[] = {
+        {"layerSize", {100, 50}},
+        {"depthSize", {64, 32}},
+        {"towardsLight", {0, -1, 0}},  // to the right; seen from a layer turned clockwise, that is up
+        {"lightColor", {1, 0, 0.2}},
+        {"lambert", {0.2}, 0},
+        {"lambert", {2}},
+        {"lambert", {0}, 2},  // off
+        {"rim", {0}},
+        {"colorGain", {0}},
+        {"specular", {0.5}},
+        {"specular", {0}, 2},
+        {"saturation", {2.5}},
+        {"debugDepth", {0}},
+        {"layerOrigin", {0.2, 0.2}},
+        {"layerExtent", {0.2, 0.1}},
+        {"lightPlace", {1, 0, 0.3}},
+        {"depthExtent", {0.35}},
+        {"falloff", {4}},
+        {"isPointLight", {0}, 0},
+        {"isPointLight", {1}},
+        {"aspect", {0.5}},
+        {"contrast", {0.6}},
+        {"beam", {0, 1, 0}},
+        {"coneEdge", {0}},
+        {"coneFull", {std::cos(0.72 * M_PI / 2)}},
+        {"turn", {std::cos(M_PI / 6), 0, -0.5, 0, 1, 0, 0.5, 0, std::cos(M_PI / 6)}},
+        {"pivot", {0.25, 0.25}},
+        {"halfDepth", {0.175}},
+        {"exaggerate", {1}},
+        {"sink", {0.5}},
+        {"flatLight", {1}},
+        {"lift", {1}},
     };
-    for (const auto& [index, value] : expected) EXPECT_NEAR(values[index], value, 1e-6) << "at " << index;
+    for (const auto& [name, numbers, light] : expected) {
+        const int place = placeOf(name, light);
+        ASSERT_GE(place, 0) << name;
+        for (std::size_t i = 0; i < numbers.size(); ++i)
+            EXPECT_NEAR(values[place + qsizetype(i)], numbers[i], 1e-6) << name << " of light " << light << ", at " << i;
+    }
 }
 
 }  // namespace

@@ -16,7 +16,7 @@ TEST(AppLocale, choosesTheNearestSupportedOne) {
     };
     const Case cases[] = {{{"zh", "Hant", "TW"}, "zh_Hant_HK"}, {{"zh", "", "TW"}, "zh_Hant_HK"}, {{"zh", "Hans", "HK"}, "zh_Hant_HK"},
                           {{"zh", "", "MO"}, "zh_Hant_HK"},     {{"zh", "Hans", "CN"}, "zh"},     {{"zh"}, "zh"},
-                          {{"ko", "Kore", "KR"}, "ko"},         {{"es", "", "MX"}, "es"},         {{"pt", "", "BR"}, "en"},
+                          {{"ko", "Kore", "KR"}, "ko"},         {{"es", "", "MX"}, "es"},         {{"xx", "", "BR"}, "en"},
                           {{"C"}, "en"}};
     for (const Case& c : cases) EXPECT_EQ(nearestSupportedLocale(c.system).fullName(), c.nearest) << c.system.fullName().toStdString();
 }
@@ -32,13 +32,13 @@ TEST(AppLocale, looksUpItsMessages) {
         EXPECT_EQ(lookupAppLocalizations(locale).localeName(), locale.fullName());
 
     EXPECT_TRUE(isSupportedLocale(localeFromTag("zh_Hant_TW")));
-    EXPECT_FALSE(isSupportedLocale(localeFromTag("fr_CA")));
+    EXPECT_FALSE(isSupportedLocale(localeFromTag("xx_CA")));
     EXPECT_EQ(loadAppLocalizations({"ja"}).result().localeName(), "ja");
     try {
-        loadAppLocalizations(localeFromTag("fr_CA"));
-        ADD_FAILURE() << "found messages in French";
+        loadAppLocalizations(localeFromTag("xx_CA"));
+        ADD_FAILURE() << "found messages in a language that nobody speaks";
     } catch (const UnsupportedLocaleError& error) {
-        EXPECT_THAT(error.what(), testing::StartsWith("AppLocalizations.delegate failed to load unsupported locale \"fr_CA\"."));
+        EXPECT_THAT(error.what(), testing::StartsWith("AppLocalizations.delegate failed to load unsupported locale \"xx_CA\"."));
     }
 }
 

@@ -9,7 +9,7 @@
 
 namespace quillo {
 
-static_assert(std::size(kPhysicsValues) == 8, "Xpbd_CreateFromCage takes another number of values");
+static_assert(std::size(kPhysicsValues) == kPhysicsValueCount, "the engine takes another number of values");
 
 PhysicsSolver::PhysicsSolver(const EngineBindings& engine, const PhysicsModel& model, std::span<const int> nodes,
                              const std::function<bool(int)>& isPinned, std::optional<double> sag)

@@ -1,7 +1,7 @@
 // The test cloud as a program: test_cloud [PORT [HANDLE ...]]
 //
-//   POST /test/approve    {"code": "QUIL-0001", "handle": "mira"}   a sign-in, as in the browser
-//   POST /test/deny       {"code": "QUIL-0001"}
+//   POST /test/approve    {"code": "QUIL-0002", "handle": "mira"}   a sign-in by the code that the app shows
+//   POST /test/deny       {"code": "QUIL-0002"}
 //   POST /test/user       {"handle": "mira", "display_name": "Mira Stone", …}
 //   POST /test/fault      {"path": "/projects", "method": "GET", "times": 1, "delay_ms": 0, "status": 500,
 //                          "cut": false, "lose": false}

@@ -11,9 +11,6 @@
 using namespace quillo;
 using testing::ThrowsMessage;
 
-static_assert(std::size(kPhysicsValues) == std::tuple_size_v<Vantor::Core::PhysicsNumbers>,
-              "app and engine know different physics values");
-
 namespace {
 
 // Every kind of record, with values that differ from each other wherever they could be mixed up.

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <regex>
+#include <span>
 
 #include <gtest/gtest.h>
 
@@ -27,20 +28,33 @@ bool isWrittenIn(std::string_view locale, const std::u16string& text) {
     return true;  // Latin letters, as in English
 }
 
+/// "ru.json: 12 texts are missing: common.ok common.name …"
+std::string summary(std::string_view tag, const char* fault, const std::vector<std::string>& names) {
+    std::string text = std::string(tag) + ".json: " + std::to_string(names.size()) + " texts " + fault + ':';
+    for (const std::string& name : std::span(names).first(std::min<std::size_t>(names.size(), 5))) text += ' ' + name;
+    return names.size() > 5 ? text + " …" : text;
+}
+
 TEST(Translations, haveEveryTextInTheirOwnScript) {
+    std::vector<std::vector<std::string>> missing(languages().size()), foreign(languages().size());
     for (const MessageTopic& topic : readMessageFolder(QUILLO_MESSAGES)) {
         for (const Message& message : topic.messages) {
-            const int row = message.row + (message.plural ? int(PluralRow::other) : 0);
-            const std::string words = std::regex_replace(topic.rows.front()[std::size_t(row)], kUntranslated, "");
+            const auto row = std::size_t(message.row + (message.plural ? int(PluralRow::other) : 0));
+            const std::string words = std::regex_replace(topic.rows.front()[row], kUntranslated, "");
+            const bool hasWords = std::regex_search(words, kWord);
             for (std::size_t language = 1; language < languages().size(); ++language) {
-                const std::string& text = topic.rows[language][std::size_t(row)];
-                const std::string_view tag = languages()[language].tag;
-                SCOPED_TRACE(std::string(tag) + " " + topic.name + " " + message.name);
-                EXPECT_FALSE(text.empty());
-                if (!std::regex_search(words, kWord)) continue;
-                EXPECT_TRUE(isWrittenIn(tag, std::filesystem::path(text).u16string())) << text;
+                const std::string& text = topic.rows[language][row];
+                const std::string name = topic.name + "." + message.name;
+                if (text.empty()) missing[language].push_back(name);
+                else if (hasWords && !isWrittenIn(languages()[language].tag, std::filesystem::path(text).u16string()))
+                    foreign[language].push_back(name);
             }
         }
+    }
+    for (std::size_t language = 1; language < languages().size(); ++language) {
+        const std::string_view tag = languages()[language].tag;
+        EXPECT_TRUE(missing[language].empty()) << summary(tag, "are missing", missing[language]);
+        EXPECT_TRUE(foreign[language].empty()) << summary(tag, "are in another script", foreign[language]);
     }
 }
 

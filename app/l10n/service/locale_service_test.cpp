@@ -31,7 +31,7 @@ TEST(LocaleService, followsTheUsersChoiceAndElseTheSystem) {
     };
     const Case cases[] = {{"ru", "ru", "ОК", 1, 1},      {"ru", "ru", "ОК", 1, 0},        {"th", "th", "ตกลง", 1.15, 1},
                           {"ko", "ko", "확인", 1.2, 1},   {"zh", "zh", "确定", 1.2, 1},     {"en", "en", "OK", 1, 1},
-                          {"fr", "zh_Hant_HK", "確定", 1.2, 1}, {"system", "zh_Hant_HK", "確定", 1.2, 0}};
+                          {"xx", "zh_Hant_HK", "確定", 1.2, 1}, {"system", "zh_Hant_HK", "確定", 1.2, 0}};
     for (const Case& c : cases) {
         changes = 0;
         preferences.setValue(preferences::kLanguage, c.choice);

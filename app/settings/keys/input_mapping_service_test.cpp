@@ -18,6 +18,8 @@ using Outcome = KeyAssignment::Outcome;
 
 namespace {
 
+constexpr KeyChord kFree{Qt::Key_F12, true, true};  // no default binding has it
+
 class InputMapping : public testing::Test {
 protected:
     InputMapping() {
@@ -64,20 +66,19 @@ TEST_F(InputMapping, rebindingChangesOneEntryOfTheUsersFile) {
     service.load();
     int changes = 0;
     const Subscription subscription = service.listen([&changes] { ++changes; });
-    const KeyChord chord{Qt::Key_K, true, true};
-    EXPECT_EQ(service.assign({}, AppAction::toolMove, chord).outcome, Outcome::assigned);
+    EXPECT_THROW(service.assign({}, AppAction::panCanvas, kFree), std::exception);
+    EXPECT_EQ(service.assign({}, AppAction::toolMove, kFree).outcome, Outcome::assigned);
     EXPECT_EQ(changes, 1);
-    EXPECT_EQ(*service.globalBindings().get(AppAction::toolMove), chord);
+    EXPECT_EQ(*service.globalBindings().get(AppAction::toolMove), kFree);
     EXPECT_EQ(readFile(InputMappingService::userFile()),
               defaults().replace("tool_move: { input: key_down, key: v }",
-                                 "tool_move: { input: key_down, key: k, modifiers: [ctrl, shift] }"));
+                                 "tool_move: { input: key_down, key: f12, modifiers: [ctrl, shift] }"));
 
-    const KeyAssignment taken = service.assign("Stage", AppAction::lightMoveUp, chord);
+    const KeyAssignment taken = service.assign("Stage", AppAction::lightMoveUp, kFree);
     EXPECT_EQ(taken.outcome, Outcome::taken);
     EXPECT_EQ(taken.takenBy, AppAction::toolMove);
     EXPECT_EQ(service.assign({}, AppAction::undo, {Qt::Key_W, false, true}).takenBy, AppAction::lightAimUp);
     EXPECT_EQ(service.assign({}, AppAction::undo, {Qt::Key_Home}).outcome, Outcome::unsupportedKey);
-    EXPECT_THROW(service.assign({}, AppAction::panCanvas, {Qt::Key_K}), std::exception);
     EXPECT_EQ(changes, 1);
 
     service.resetToDefaults();
@@ -89,7 +90,7 @@ TEST_F(InputMapping, everyKeyCanBeSetBackToItsDefault) {
     service.load();
     const auto checkAll = [this](const QString& mode, const ChordTable defaults) {
         for (const auto& [action, chord] : defaults) {
-            EXPECT_EQ(service.assign(mode, action, {Qt::Key_F12, true, true}).outcome, Outcome::assigned);
+            EXPECT_EQ(service.assign(mode, action, kFree).outcome, Outcome::assigned);
             EXPECT_EQ(service.assign(mode, action, chord).outcome, Outcome::assigned)
                 << mode.toStdString() << ' ' << commandId(action).toStdString();
         }
@@ -104,7 +105,7 @@ TEST_F(InputMapping, aBadFileLeavesTheBindingsInForce) {
     EXPECT_FALSE(service.load());
     EXPECT_EQ(log.size(), 1);
     EXPECT_EQ(*service.globalBindings().get(AppAction::toolMove), KeyChord{Qt::Key_V});
-    EXPECT_THROW(service.assign({}, AppAction::toolMove, {Qt::Key_K}), std::exception);
+    EXPECT_THROW(service.assign({}, AppAction::toolMove, kFree), std::exception);
     EXPECT_EQ(readFile(InputMappingService::userFile()), "actions: {");
 
     write("actions:\n  tool_move: {input: key_down, key: k}\n");

@@ -158,7 +158,7 @@ View toolCardSamples(GalleryState& state, const ThemeTokens& theme) {
         {.gap = theme.spacing.sm},
         {plainCard(
              theme,
-             row({card(canvasMessages().lattice(), "ffd",
+             row({card(canvasMessages().lattice(), "lattice",
                        {toolSection({.title = "Build", .width = KToolWidth::narrow, .content = checks(state, marks)}),
                         toolSection(
                             {.title = "Visualise", .width = KToolWidth::compact, .content = checks(state, marks)})}),

@@ -75,7 +75,7 @@ View toolSection(KToolSection::Props props);
 
 /// The settings of one tool or panel in the dock below the canvas: a band in the colours of its kind of
 /// work, with its sections side by side.
-///   view<KToolCard>({.title = say.cage(), .key = "ffd",
+///   view<KToolCard>({.title = say.cage(), .key = "cage",
 ///                    .sections = {toolSection({.title = say.build(), .content = buildRows()}),
 ///                                 when(hasPoints, [&] { return toolSection({…}); })}})
 class KToolCard final : public KContainer {

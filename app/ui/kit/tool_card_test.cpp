@@ -28,7 +28,7 @@ protected:
         const auto rows = [](QString text) { return view<KText>({.text = std::move(text)}); };
         return view<KToolCard>(
             {.title = "Cage",
-             .key = "ffd",
+             .key = "cage",
              .sections = {toolSection({.title = "Build", .width = KToolWidth::narrow, .content = rows("14 nodes")}),
                           when(hasPoints, [&] { return toolSection({.title = "Points", .content = rows("None")}); }),
                           toolSection({.title = "Curve", .width = KToolWidth::flex, .content = rows("Linear")})}});
@@ -53,7 +53,7 @@ TEST(ToolCard, closesItsSectionsAndKeepsThemClosed) {
         shown.press("Points");
         EXPECT_FALSE(shown.says("None"));
         EXPECT_THAT(widths(), testing::ElementsAre(150, 23, 1000 - 22 - 150 - 23));
-        EXPECT_THAT(memory.closed, testing::ElementsAre("ffd/Points"));
+        EXPECT_THAT(memory.closed, testing::ElementsAre("cage/Points"));
         dock.hasPoints = false;
         dock.rebuildNow();
         ShownPanel::settle();

@@ -1,5 +1,6 @@
 #include "native/core/dump/chunk_lines.h"
 
+#include <bit>
 #include <type_traits>
 
 namespace Vantor::Core {
@@ -220,12 +221,13 @@ void dumpKernelFit(DumpWriter& writer, const KernelRecord& record) {
 }
 
 void dumpPhysics(DumpWriter& writer, const PhysicsRecord& record, std::uint32_t version) {
-    // The layer's settings and a node's own ones share these in version 5.
+    // The layer's settings and a node's own ones share these from version 5 on.
+    static constexpr const char* kTuning[] = {"mass",          "frequency",   "damping",       "sag",
+                                              "linkFrequency", "linkDamping", "bendFrequency", "bendDamping"};
+    static_assert(std::size(kTuning) == std::tuple_size_v<PhysicsNumbers>, "dumps have no name for a physics value");
     const auto springs = [&](const PhysicsTuning& tuning) {
-        const auto& [mass, frequency, damping, sag, linkFrequency, linkDamping, bendFrequency, bendDamping] = tuning;
-        members(writer, "mass", mass, "frequency", frequency, "damping", damping);
-        members(writer, "sag", sag, "linkFrequency", linkFrequency, "linkDamping", linkDamping);
-        members(writer, "bendFrequency", bendFrequency, "bendDamping", bendDamping);
+        const auto numbers = std::bit_cast<PhysicsNumbers>(tuning);
+        for (std::size_t i = 0; i < physicsNumbersIn(version); ++i) member(writer, kTuning[i], numbers[i]);
     };
     writer.beginChunk("PHYS");
     members(writer, "layer", record.layer, "enabled", record.enabled);

@@ -114,7 +114,9 @@ TEST(DumpBlob, failures) {
     EXPECT_EQ(dumped(ModelFileWriter().bytes), "");
     EXPECT_EQ(dumped(ModelFileWriter().chunk("NEWS", {1}).chunk({"DOC\0", 4}, {}).bytes), "");
     EXPECT_EQ(dumped(ModelFileWriter().add(DocRecord{}).chunk("BASE", {1}).bytes), "refused: chunk BASE is malformed");
-    EXPECT_EQ(dumped(ModelFileWriter(6).bytes), "refused: runtime blob version 6 is not supported");
+    constexpr std::uint32_t kNext = kModelFileVersion + 1;
+    EXPECT_EQ(dumped(ModelFileWriter(kNext).bytes),
+              "refused: runtime blob version " + std::to_string(kNext) + " is not supported");
     EXPECT_EQ(dumped({}), "refused: not a runtime blob (too short)");
 
     std::int32_t ok = -1;

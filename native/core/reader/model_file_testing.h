@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <cstring>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -31,8 +32,9 @@ public:
     void f32s(Numbers... numbers) {
         (f32(numbers), ...);
     }
-    void tuning(const PhysicsTuning& tuning) {
-        for (const float number : std::bit_cast<PhysicsNumbers>(tuning)) f32(number);
+    void tuning(const PhysicsTuning& tuning, std::uint32_t version) {
+        const auto numbers = std::bit_cast<PhysicsNumbers>(tuning);
+        for (const float number : std::span(numbers).first(physicsNumbersIn(version))) f32(number);
     }
     void text(std::string_view text) {
         u32(text.size());
@@ -82,7 +84,7 @@ inline std::vector<std::uint8_t> physicsPayload(const PhysicsRecord& record,
     out.u8(record.enabled);
     if (version >= 5) {
         out.i32(record.substeps);
-        out.tuning(record);
+        out.tuning(record, version);
         out.f32(record.settle);
     } else {
         out.f32(record.gravity);
@@ -97,7 +99,7 @@ inline std::vector<std::uint8_t> physicsPayload(const PhysicsRecord& record,
         out.f32s(node.rx, node.ry);
         out.u8(node.fixed);
         if (version >= 5)
-            out.tuning(node);
+            out.tuning(node, version);
         else if (version >= 3)
             out.f32s(node.mass, node.drag, node.stretch, node.speed, node.bend);
         else

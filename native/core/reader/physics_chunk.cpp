@@ -1,4 +1,5 @@
 #include <bit>
+#include <span>
 #include <utility>
 
 #include "native/core/reader/chunk_readers.h"
@@ -7,16 +8,17 @@ namespace Vantor::Core {
 
 namespace {
 
-void readTuning(BlobReader& reader, PhysicsTuning& tuning) {
-    PhysicsNumbers numbers;
-    for (float& number : numbers) number = reader.readF32();
+// What the version doesn't have yet stays as it is.
+void readTuning(BlobReader& reader, PhysicsTuning& tuning, std::uint32_t version) {
+    auto numbers = std::bit_cast<PhysicsNumbers>(tuning);
+    for (float& number : std::span(numbers).first(physicsNumbersIn(version))) number = reader.readF32();
     tuning = std::bit_cast<PhysicsTuning>(numbers);
 }
 
 void readSettings(BlobReader& reader, PhysicsRecord& record, std::uint32_t version) {
     if (version >= 5) {
         record.substeps = reader.readI32();
-        readTuning(reader, record);
+        readTuning(reader, record, version);
         record.settle = reader.readF32();
         return;
     }
@@ -37,7 +39,7 @@ void readSettings(BlobReader& reader, PhysicsRecord& record, std::uint32_t versi
 }
 
 void readNodeValues(BlobReader& reader, PhysicsNodeRecord& node, std::uint32_t version) {
-    if (version >= 5) return readTuning(reader, node);
+    if (version >= 5) return readTuning(reader, node, version);
     node.mass = reader.readF32();
     if (version >= 3) {
         node.drag = reader.readF32();

@@ -2,7 +2,10 @@
 
 #include <array>
 #include <bit>
+#include <cstdint>
 #include <limits>
+
+#include "native/rigbridge.h"
 
 namespace Vantor::Core {
 
@@ -21,6 +24,13 @@ struct PhysicsTuning {
 
 // The same as a list, by std::bit_cast.
 using PhysicsNumbers = std::array<float, sizeof(PhysicsTuning) / sizeof(float)>;
+
+// How many of them the model files of each version have, from 5 on. A new one comes last in PhysicsTuning.
+inline constexpr std::size_t kPhysicsNumbersOfVersion[] = {8};
+static_assert(std::size(kPhysicsNumbersOfVersion) == kModelFileVersion - 4 &&
+                  std::end(kPhysicsNumbersOfVersion)[-1] == std::tuple_size_v<PhysicsNumbers>,
+              "one more physics value needs a new kModelFileVersion, and each version its number in this list");
+constexpr std::size_t physicsNumbersIn(std::uint32_t version) { return kPhysicsNumbersOfVersion[version - 5]; }
 
 // Of a node without values of its own: NaN stands for the body's.
 inline constexpr PhysicsTuning kTuningOfTheBody = [] {

@@ -109,8 +109,9 @@ std::unique_ptr<XpbdBody> buildFromCageArrays(const float* settings, const float
     if (offsets.front() != 0 || !std::is_sorted(offsets.begin(), offsets.end())) return nullptr;
     if (offsets.back() > 0 && !neighbours) return nullptr;
 
-    static_assert(sizeof(CageBodySettings) == 10 * sizeof(float) && sizeof(CageNodeSpec) == 11 * sizeof(float),
-                  "the C interface tells how many values these have");
+    static_assert(sizeof(CageBodySettings) == (2 + kPhysicsValueCount) * sizeof(float) &&
+                      sizeof(CageNodeSpec) == (3 + kPhysicsValueCount) * sizeof(float),
+                  "the C interface (rigbridge.h) tells which values these have");
     CageBodySettings values;
     std::memcpy(&values, settings, sizeof values);
     std::vector<CageNodeSpec> specs(nodeCount);

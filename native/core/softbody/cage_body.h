@@ -12,14 +12,14 @@ namespace Vantor::Core {
 
 struct PhysicsRecord;
 
-// Ten floats in the order in which documents and the C interface hold them.
+// Floats in the order in which the C interface takes them.
 struct CageBodySettings {
     float substeps;  // 1 to 16
     PhysicsTuning tuning;
     float settle;  // seconds; see XpbdParts::settleTime
 };
 
-// Eleven floats.
+// The same of a node.
 struct CageNodeSpec {
     float x;
     float y;

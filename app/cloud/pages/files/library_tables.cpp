@@ -68,15 +68,18 @@ bool FilesPage::isSelfDelivery(const DeliveryOut& delivery) const {
 
 // ---- The columns ----
 
-/// What a row says, or what stands over the columns. What a table leaves out stays empty, since all share one grid.
+/// What a row says, or what stands over the columns. All tables share one grid: each has to name every cell, {}
+/// being one that it does without.
 struct LibraryCells {
     QString name{};
-    QString person{};
-    QString kind{};
-    QString number{};  // of clips or of the version; the status of what was sent
-    QString size{};
+    QString person;
+    QString kind;
+    QString number;  // of clips or of the version; the status of what was sent
+    QString size;
     QString date{};
 };
+#pragma GCC diagnostic push
+#pragma GCC diagnostic error "-Wmissing-field-initializers"
 
 namespace {
 
@@ -399,7 +402,10 @@ View FilesPage::mocapTable(const std::vector<MocapSetOut>& sets, const QString& 
     Table table{.kind = isOpened ? QStringLiteral("o:") : QStringLiteral("m:"),
                 .title = isOpened ? say.openedFromALink() : trackerMessages().mocap(),
                 .emptyText = say.noMocap(),
-                .columns = columns({.number = motionMessages().clips(), .size = common.size()})};
+                .columns = columns({.person = {},
+                                    .kind = {},
+                                    .number = motionMessages().clips(),
+                                    .size = common.size()})};
     std::vector<std::size_t> places;
     bool isOwnTicked = false;
     for (std::size_t i = 0; i < sets.size(); ++i) {
@@ -429,6 +435,8 @@ KTableEntry FilesPage::mocapEntry(const MocapSetOut& set, const QString& shareTo
     const QString id = set.id;
     KTableEntry entry{.key = id,
                       .texts = texts({.name = set.name,
+                                      .person = {},
+                                      .kind = {},
                                       .number = QString::number(set.clipCount),
                                       .size = formatByteSize(set.totalBytes)},
                                      set.updatedAt),
@@ -512,7 +520,7 @@ View FilesPage::projectTable() {
     Table table{.kind = QStringLiteral("p:"),
                 .title = say.projects(),
                 .emptyText = say.noProjects(),
-                .columns = columns({.number = common.version()})};
+                .columns = columns({.person = {}, .kind = {}, .number = common.version(), .size = {}})};
     const std::vector<ProjectOut>& projects = cloud_.state().projects;
     std::vector<std::size_t> places;
     bool isOwnTicked = false;
@@ -538,7 +546,11 @@ KTableEntry FilesPage::projectEntry(const ProjectOut& project) {
     const QString id = project.id;
     const QString head = project.headSeq ? QString::number(*project.headSeq) : QStringLiteral("null");
     KTableEntry entry{.key = id,
-                      .texts = texts({.name = project.name, .number = project.headSeq ? head : common.none()},
+                      .texts = texts({.name = project.name,
+                                      .person = {},
+                                      .kind = {},
+                                      .number = project.headSeq ? head : common.none(),
+                                      .size = {}},
                                      project.updatedAt),
                       .note = ownerNote(project.isMine, project.owner).value_or(QString()),
                       .leading = thumbnail(QStringLiteral("p:") + id + QLatin1Char(':') + head, project.thumbnailUrl),
@@ -586,5 +598,7 @@ Task<QString> FilesPage::deleteProjects(std::vector<QString> ids) {
     }
     co_return QString();
 }
+
+#pragma GCC diagnostic pop
 
 }  // namespace quillo

@@ -166,6 +166,7 @@ Task<> TransitionGraphService::compute() {
             }
             addTransitions(similarities, graph.edges);
         }
+        graph.frameCount = frameCount_;
         graph_ = std::move(graph);
     } catch (...) {
         logCurrentError("TransitionGraphService");

@@ -33,6 +33,7 @@ struct TransitionGraph {
     };
     std::vector<Node> nodes{};
     std::vector<Edge> edges{};  // as they were first seen
+    int frameCount = 0;         // that were looked at
 };
 
 /// Adds the transitions of one take, from how much each of its frames is like each node.

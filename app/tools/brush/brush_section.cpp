@@ -29,12 +29,13 @@ View BrushSection::sliders() {
                                         tool_.setSettings(settings);
                                     }};
     };
-    std::vector<KNumberSlider::Props> rows{slider(commonMessages().size(), &FfdBrushTool::Settings::radius, 10, 200,
-                                                  {.decimals = 0, .unit = QStringLiteral(" px")})};
-    if (now.mode != BrushMode::grab)
-        rows.push_back(slider(commonMessages().strength(), &FfdBrushTool::Settings::strength, 0.005, 0.25, {.decimals = 3}));
-    if (worksOnDrawing(now.mode))
-        rows.push_back(slider(canvasMessages().brushDamping(), &FfdBrushTool::Settings::damping, 0.05, 10, {.decimals = 2}));
+    std::vector<KNumberSlider::Props> rows{
+        slider(commonMessages().size(), &FfdBrushTool::Settings::radius, 10, 200,
+               {.decimals = 0, .unit = QStringLiteral(" px")}),
+        slider(commonMessages().strength(), &FfdBrushTool::Settings::strength, 0.005, 0.25, {.decimals = 3}),
+        slider(canvasMessages().brushDamping(), &FfdBrushTool::Settings::damping, 0.05, 10, {.decimals = 2})};
+    rows[1].isHidden = now.mode == BrushMode::grab;
+    rows[2].isHidden = !worksOnDrawing(now.mode);
     return column({alignedSliders(this, std::move(rows)), hintRow(this, hintForBending(session_))});
 }
 

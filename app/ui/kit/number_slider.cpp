@@ -6,6 +6,7 @@
 #include "app/ui/kit/number_field.h"
 #include "app/ui/kit/slider.h"
 #include "app/ui/kit/text.h"
+#include "app/ui/view/boxes.h"
 
 namespace quillo {
 
@@ -83,7 +84,8 @@ void KNumberSlider::setProps(Props next) {
     arrange({.direction = Direction::Row, .gap = theme.spacing.xs, .padding = {edge, 0, edge - theme.spacing.xs, 0}},
             {when(!next.label.isEmpty(),
                   [&] {
-                      return view<KText>({.text = next.label, .style = &TextStyleSet::bodySecondary})
+                      return view<KText>(
+                                 {.text = next.label, .style = &TextStyleSet::bodySecondary, .color = next.labelColor})
                           .width(label + theme.spacing.xs);
                   }),
              view<KSlider>(trackOf(next, theme)).expand(),
@@ -101,15 +103,16 @@ void KNumberSlider::setProps(Props next) {
                  .width(value)});
 }
 
-Views alignedSliders(const QWidget* context, std::vector<KNumberSlider::Props> rows) {
+Views alignedSliders(const QWidget* context, std::vector<KNumberSlider::Props> rows, double labelWidth) {
     const ThemeTokens& theme = appThemeTokensOf(context);
-    double label = 0;
+    double label = labelWidth;
     double value = 0;
     for (const KNumberSlider::Props& row : rows) {
         label = std::max(label, widthOfLabel(theme, row.label));
         value = std::max(value, widthOfValue(theme, row));
     }
     return each(rows, [&](KNumberSlider::Props& row) {
+        if (row.isHidden) return space(theme.sizes.row);
         row.labelWidth = label;
         row.valueWidth = value;
         return view<KNumberSlider>(std::move(row));

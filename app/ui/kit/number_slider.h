@@ -20,8 +20,10 @@ public:
         NumberFormat format = {};
         bool logarithmic = false;  // small values have more room on the track
         QString tooltip = {};
+        QColor labelColor = {};  // in place of the usual
         double labelWidth = -1;  // both: see alignedSliders()
         double valueWidth = -1;
+        bool isHidden = false;  // among alignedSliders(): its row stays empty, so that the others keep their places
         Callback<void()> onChangeStart = {};
         Callback<void(double)> onChanged = {};
         Callback<void()> onChangeEnd = {};
@@ -41,7 +43,8 @@ double logarithmicValue(double position, double lowest, double highest);
 
 /// The rows of one section, whose labels, tracks and values stand under each other:
 ///   column({alignedSliders(this, {{.label = say.padding(), …}, {.label = say.spacing(), …}})})
-Views alignedSliders(const QWidget* context, std::vector<KNumberSlider::Props> rows);
+/// `labelWidth` is the least one, where other rows stand above them.
+Views alignedSliders(const QWidget* context, std::vector<KNumberSlider::Props> rows, double labelWidth = 0);
 
 /// The width of a column for these labels, with room beside them.
 double labelColumnWidth(const QWidget* context, const QStringList& labels);

@@ -106,22 +106,29 @@ bool PanelStrip::viewportEvent(QEvent* event) {
 }
 
 /// All by the same share, so that a section is as wide whatever its neighbours show. Where that isn't enough, the strip
-/// scrolls, and none is squeezed for nothing.
+/// scrolls, and they only give what it takes to see more sections of the first two cards whole.
 void PanelStrip::stretchSections(int room) {
     std::vector<KToolSection*> elastic;
-    double usual = 0, others = sizeHint().width(), widest = kWidest;
+    double usual = 0, others = 0, widest = kWidest, leastShare = kNarrowest, ofFirst = 1;
+    int cards = 0;
+    const auto fitting = [&] { return usual > 0 ? (room - others) / usual : 1; };
     for (const ChildViews::Item& item : panels_.items()) {
         if (hasFlexSection(item)) widest = 1;
-        for (KToolSection* const section : partsBelow<KToolSection>(item.widget)) {
-            if (!section->isElastic()) continue;
-            elastic.push_back(section);
-            usual += section->usualWidth();
-            others -= section->sizeHint().width();
+        const std::vector<KToolSection*> sections = partsBelow<KToolSection>(item.widget);
+        if (!sections.empty()) ++cards;
+        others += widthOf(item);
+        for (const KToolSection* const section : sections) others -= section->sizeHint().width();
+        for (KToolSection* const section : sections) {
+            if (section->isElastic()) {
+                elastic.push_back(section);
+                leastShare = std::max(leastShare, section->contentWidth() / section->usualWidth());
+            }
+            (section->isElastic() ? usual : others) += section->usualWidth();
+            if (cards <= 2 && fitting() >= leastShare) ofFirst = std::min(fitting(), 1.0);
         }
     }
-    if (elastic.empty()) return;
-    const double stretch = std::min((room - others) / usual, widest);
-    for (KToolSection* const section : elastic) section->setStretch(stretch < kNarrowest ? 1 : stretch);
+    const double stretch = fitting() >= kNarrowest ? std::min(fitting(), widest) : ofFirst;
+    for (KToolSection* const section : elastic) section->setStretch(stretch);
 }
 
 void PanelStrip::arrange() {

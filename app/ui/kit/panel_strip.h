@@ -10,7 +10,7 @@ namespace quillo {
 
 /// Panels beside each other: at their own widths, scrolling sideways with their bar or with Ctrl and the wheel, or in
 /// equal shares where an EqualShareScope lies above. Elastic sections of their cards take room that is left, and give
-/// some before the strip scrolls.
+/// some where more is seen by it.
 class PanelStrip final : public ScrollBase {
     Q_OBJECT
 

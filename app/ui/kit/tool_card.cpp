@@ -112,7 +112,7 @@ void KToolSection::setProps(Props next) {
              }),
              view<KVerticalTab>({.title = title_, .color = theme.colors.bgSurface, .centred = true, .onTap = [this] {
                                      setClosed(false);
-                                 }})});
+                                 }}).align(Align::Stretch)});
     showOpenOrClosed();
 }
 
@@ -155,6 +155,8 @@ double KToolSection::usualWidth() const {
     if (isClosed()) return theme.panel.headingHeight + theme.card.borderWidth;
     return std::max(toolSectionWidth(theme, width_).value_or(theme.sizes.rackWide), minWidth_);
 }
+
+double KToolSection::contentWidth() const { return child(0)->minimumSizeHint().width() + theme().card.borderWidth; }
 
 QSize KToolSection::sizeHint() const {
     const int height = isClosed() ? 60 : KContainer::sizeHint().height();

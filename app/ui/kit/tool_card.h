@@ -53,6 +53,8 @@ public:
     /// How wide it is in its dock, as a share of its usual width. Only elastic sections follow.
     void setStretch(double stretch);
     double usualWidth() const;
+    /// What its content takes at least.
+    double contentWidth() const;
 
 protected:
     void paint(QPainter& painter) override;

@@ -35,7 +35,7 @@ ToolkitTheme buildDarkToolkitTheme(const ThemeTokens& theme) {
     set(QPalette::Mid, colors.border);
     set(QPalette::Dark, colors.bgDeep);
     set(QPalette::Shadow, colors.bgDeep);
-    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText}) {
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::PlaceholderText, QPalette::ButtonText}) {
         palette.setColor(QPalette::Disabled, role, withOpacity(colors.textMuted, kDisabledOpacity));
     }
     return {palette, TextStyleSet(theme).bodyPrimary().font()};

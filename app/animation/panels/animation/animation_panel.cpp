@@ -92,7 +92,7 @@ Views AnimationPanel::inspector(const AnimationClip& clip) {
     const MotionMessages say = motionMessages();
     const ThemeTokens& theme = appThemeTokensOf(this);
     const QString id = clip.id;
-    const double label = labelColumnWidth(this, {commonMessages().name(), commonMessages().duration()});
+    const double label = clipLabelWidth(this);
     const bool hasSpan = clip.keys.size() >= 2;
     return {
         row({.gap = theme.spacing.sm, .padding = {theme.spacing.sm, 0, 0, 0}},

@@ -27,6 +27,13 @@ constexpr double kDegrees = 60;  // of one unit of a head direction
 
 }  // namespace
 
+double clipLabelWidth(const QWidget* context) {
+    const CommonMessages common = commonMessages();
+    const MotionMessages say = motionMessages();
+    return labelColumnWidth(context, {common.name(), common.duration(), say.interval(), say.jitter(), common.threshold(),
+                                      common.speed()});
+}
+
 TriggerSettings::TriggerSettings(EditorContext& session)
     : session_(session), editor_(session.part<ClipEditor>()), player_(session.part<ClipTriggerEngine>()) {}
 
@@ -129,7 +136,8 @@ View TriggerSettings::parameters(const AnimationClip& clip) {
                                         30, [](Trigger& set, double value) { set.intervalMs = value * 1000; })),
                        inSeconds(slider(clip, say.jitter(), say.howFarTheRestVariesEitherWay(),
                                         trigger.intervalJitterMs / 1000, 0, 10,
-                                        [](Trigger& set, double value) { set.intervalJitterMs = value * 1000; }))})});
+                                        [](Trigger& set, double value) { set.intervalJitterMs = value * 1000; }))},
+                clipLabelWidth(this))});
         case AnimTrigger::expression: {
             const ExpressionKeyframe* const expression = session_.document.part<ExpressionList>().findById(trigger.exprId);
             return column({row({.padding = {theme.spacing.sm, 0}},
@@ -139,7 +147,8 @@ View TriggerSettings::parameters(const AnimationClip& clip) {
                                .height(theme.sizes.row),
                            alignedSliders(this, {slider(clip, commonMessages().threshold(), say.howCloselyTheFaceMustMatchThe(),
                                                         100 * trigger.threshold, 5, 100,
-                                                        [](Trigger& set, double value) { set.threshold = value / 100; })})});
+                                                        [](Trigger& set, double value) { set.threshold = value / 100; })},
+                                          clipLabelWidth(this))});
         }
         case AnimTrigger::motion: {
             KNumberSlider::Props reach =
@@ -153,7 +162,7 @@ View TriggerSettings::parameters(const AnimationClip& clip) {
             KNumberSlider::Props speed = slider(clip, commonMessages().speed(), say.howFastTheHeadMustMoveTo(), trigger.speed, 0.2,
                                                 6, [](Trigger& set, double value) { set.speed = value; });
             speed.format.decimals = 1;
-            return column({alignedSliders(this, {std::move(speed)})});
+            return column({alignedSliders(this, {std::move(speed)}, clipLabelWidth(this))});
         }
         case AnimTrigger::hotkey: {
             const QString keys = hotkeyText(trigger.hotkey);

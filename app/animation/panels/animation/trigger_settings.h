@@ -11,6 +11,9 @@ class ClipEditor;
 class ClipTriggerEngine;
 struct EditorContext;
 
+/// Of all rows that tell about a clip, whatever its trigger.
+double clipLabelWidth(const QWidget* context);
+
 /// What makes the selected clip play by itself.
 class TriggerSettings final : public Panel {
 public:

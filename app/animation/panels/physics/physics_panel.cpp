@@ -23,7 +23,8 @@ namespace quillo {
 
 namespace {
 
-constexpr double kTuneViewWidth = 470;  // its sliders stand side by side, with their figures beside them
+constexpr double kTuneViewWidth = 460;  // its sliders stand side by side, with their figures beside them
+constexpr double kPadWidth = 200;
 
 }  // namespace
 
@@ -118,6 +119,7 @@ View PhysicsPanel::nodeSection() {
     }
     return toolSection({.title = say.physics(),
                         .width = KToolWidth::regular,
+                        .elastic = true,
                         .content = column(std::move(rows)),
                         .footer = std::move(bind),
                         .padded = false});
@@ -140,7 +142,9 @@ View PhysicsPanel::padSection() {
         points.push_back({.x = frequencyToPadX(frequency), .y = dampingToPadY(damping), .label = entry.label()});
     }
     return toolSection({.title = say.corePhysics(),
-                        .width = KToolWidth::regular,
+                        .width = KToolWidth::narrow,
+                        .minWidth = kPadWidth,
+                        .elastic = true,
                         .content = view<KPointPad>({.points = std::move(points),
                                                     .onMove = [this](int index, QPointF place) { movePoint(index, place); },
                                                     .onEnd = [this](int) { finishChange(); },
@@ -204,6 +208,7 @@ View PhysicsPanel::settingsSection() {
     return toolSection(
         {.title = say.physicsSettings(),
          .width = KToolWidth::regular,
+         .elastic = true,
          .content = column({alignedSliders(this, std::move(sliders))}).enabled(editor_.model() != nullptr),
          .footer = view<KActionStrip>(
              {.actions = {{.icon = "copy", .tooltip = say.copyThesePhysicsSettings(), .onTap = [this] { copySettings(); }},

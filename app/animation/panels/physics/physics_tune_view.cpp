@@ -144,23 +144,25 @@ View PhysicsTuneView::sliders() {
 
 View PhysicsTuneView::figures() {
     constexpr double kWidth = 76;
+    constexpr double kCloser = -3;  // than lines of a text: all figures are seen in a dock of usual height
     const MotionMessages say = motionMessages();
     const PhysicsTuneResult& result = *tuner_.result();
     const ThemeTokens& theme = appThemeTokensOf(this);
     const auto tile = [](QString value, QString label) {
-        return column({view<KText>({.text = std::move(value), .align = Qt::AlignRight | Qt::AlignVCenter}),
+        return column({.gap = kCloser},
+                      {view<KText>({.text = std::move(value), .align = Qt::AlignRight | Qt::AlignVCenter}),
                        view<KText>({.text = std::move(label),
                                     .style = &TextStyleSet::smallMuted,
                                     .align = Qt::AlignRight | Qt::AlignVCenter})});
     };
     // In a low dock they scroll, so that the rows beside them keep their place.
     return scrolling(column(
-                         {.padding = {0, theme.spacing.xs, theme.spacing.sm, theme.spacing.xs}, .pack = Align::Center},
-                         {tile(formatPreviewMs(result.lag), say.lag()), spring(),
+                         {.padding = {0, 0, theme.spacing.sm, 0}},
+                         {spring(), tile(formatPreviewMs(result.lag), say.lag()), spring(),
                           tile(QStringLiteral("%1%").arg(std::lround(result.overshoot * 100 - 100)), say.overshoot()),
                           spring(), tile(formatPreviewMs(result.settle), say.settle()), spring(),
                           tile(QString::number(result.oscillations), say.bounce()), spring(),
-                          tile(QString::number(result.nodes), canvasMessages().nodes())}))
+                          tile(QString::number(result.nodes), canvasMessages().nodes()), spring()}))
         .width(kWidth);
 }
 

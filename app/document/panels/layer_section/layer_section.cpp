@@ -131,6 +131,7 @@ Views LayerFactsPanel::looks(double labelWidth) {
                              .value = 100 * editor.averageOpacity(images),
                              .max = 100,
                              .format = {.decimals = 0, .unit = QStringLiteral("%")},
+                             .labelColor = appThemeTokensOf(this).colors.textMuted,
                              .labelWidth = labelWidth,
                              .onChangeStart = [&editor, images] { editor.beginOpacity(images); },
                              .onChanged = [&editor](double percent) { editor.setOpacity(percent / 100); },

@@ -108,7 +108,14 @@ View ExpressionPanel::trainingSection() {
         .width = KToolWidth::narrow,
         .elastic = true,
         .content = column({
-            line(focused.isEmpty() ? say.nothingSelected() : focused),
+            // Room for two lines, whatever is selected: the buttons below keep their places.
+            row({.padding = {theme.spacing.sm, 0}},
+                {view<KText>({.text = focused.isEmpty() ? say.nothingSelected() : focused,
+                              .style = &TextStyleSet::smallMuted,
+                              .maxLines = 2})
+                     .expand()
+                     .tooltip(focused)})
+                .height(theme.sizes.rowSpacious),
             action({.label = commonMessages().deleteSelected(),
                     .enabled = !focused.isEmpty(),
                     .onTap = [this] { deleteFocused(); }}),

@@ -45,6 +45,20 @@ TEST(ExpressionPanel, pairsACapturedFaceWithAnExpression) {
     EXPECT_TRUE(shown.says("No regions to fit — run Discover Regions first, or assign nodes by hand."));
 }
 
+TEST(ExpressionPanel, keepsItsButtonsInPlaceWhateverIsSelected) {
+    TestEditingSession session;
+    useBuiltAssets();
+    ExpressionPanel panel(session.context);
+    ShownPanel shown(panel, {900, 360});
+    const auto placeOfFit = [&] { return shown.find("Fit")->mapTo(&panel, QPoint()); };
+    const QPoint before = placeOfFit();
+    const QString name = "A smile that takes more than one line";
+    shown.type("Keyframe name", name);
+    shown.press(name);
+    ASSERT_TRUE(shown.says(QStringLiteral("expression \"%1\"").arg(name)));
+    EXPECT_EQ(placeOfFit(), before);
+}
+
 TEST(NewExpressionPanel, keepsTheStateUnderAName) {
     TestEditingSession session;
     useBuiltAssets();

@@ -13,6 +13,7 @@
 #include "app/rig/training/kernel_trainer.h"
 #include "app/rig/transitions/transition_graph.h"
 #include "app/ui/kit/busy.h"
+#include "app/ui/kit/row_groups.h"
 #include "app/ui/kit/segmented.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
@@ -57,15 +58,16 @@ View ExpressionMapPanel::build() {
 View ExpressionMapPanel::header() {
     const ThemeTokens& theme = appThemeTokensOf(this);
     const auto count = qint64(map_.places().size());
-    return row({.padding = {theme.spacing.sm, 0}},
-               {view<KText>({.text = count == 0 ? poseMessages().noExpressionMapYet() : poseMessages().countExpressionsMapped(count),
-                             .style = &TextStyleSet::smallMuted})
-                    .expand(),
-                view<KActionStrip>({.actions = {{.label = commonMessages().refresh(),
-                                                 .icon = "refresh-cw",
-                                                 .onTap = [this] { map_.refresh(); }}}})
-                    .width(110)})
-        .height(theme.sizes.row);
+    return edgedGroup(
+        {.bottom = true},
+        {space(theme.spacing.sm),
+         view<KText>({.text = count == 0 ? poseMessages().noExpressionMapYet() : poseMessages().countExpressionsMapped(count),
+                      .style = &TextStyleSet::smallMuted})
+             .expand(),
+         view<KActionStrip>({.actions = {{.label = commonMessages().refresh(),
+                                          .icon = "refresh-cw",
+                                          .onTap = [this] { map_.refresh(); }}}})
+             .width(110)});
 }
 
 /// The farthest expression lies well within the smaller side.
@@ -108,8 +110,8 @@ View ExpressionMapPanel::map() {
         }
         const double room = std::max(1 - graph_.threshold(), 1e-6);
         for (const auto& [ends, way] : ways)
-            painter.ways.push_back({.from = painter.points[std::size_t(ends.first)].at,
-                                    .to = painter.points[std::size_t(ends.second)].at,
+            painter.ways.push_back({.line = {painter.points[std::size_t(ends.first)].at,
+                                             painter.points[std::size_t(ends.second)].at},
                                     .strength = std::clamp((way.strength - graph_.threshold()) / room, 0.0, 1.0),
                                     .width = 0.5 * std::min(way.count, 12) + 1});
         painter.cursor = placeOf(map_.cursor());

@@ -26,7 +26,8 @@ void clearBehindLabel(QPainter& painter, QPointF middle, const QString& text, co
 
 /// At the middle of the way: above a flat one, at the right of a steep one.
 void paintWayLabel(QPainter& painter, const ExpressionSpacePainter::Way& way) {
-    const QPointF middle = (way.from + way.to) / 2, run = way.to - way.from;
+    const qsizetype last = way.line.size() - 1;
+    const QPointF middle = (way.line[last / 2] + way.line[last - last / 2]) / 2, run = way.line[last] - way.line[0];
     const QSizeF size = painter.fontMetrics().size(0, way.label);
     const bool isFlat = std::abs(run.x()) > 3 * std::abs(run.y());
     paintLabel(painter,
@@ -59,8 +60,9 @@ void ExpressionSpacePainter::paint(QPainter& painter, const QSizeF& size, const 
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setFont(TextStyleSet(theme).smallMuted().font());
     for (const Way& way : ways) {
-        painter.setPen(QPen(withOpacity(line, 0.25 + 0.45 * way.strength), way.width, Qt::SolidLine, Qt::RoundCap));
-        painter.drawLine(way.from, way.to);
+        painter.setPen(QPen(withOpacity(line, 0.25 + 0.45 * way.strength), way.width, Qt::SolidLine, Qt::RoundCap,
+                            Qt::RoundJoin));
+        painter.drawPolyline(way.line);
     }
     painter.setPen(theme.colors.textMuted);
     for (const Way& way : ways)

@@ -5,6 +5,7 @@
 
 #include <QPainter>
 #include <QPixmap>
+#include <QPolygonF>
 
 #include "app/settings/theme/theme_tokens.h"
 
@@ -22,8 +23,7 @@ struct ExpressionSpacePainter {
         bool operator==(const Point&) const = default;
     };
     struct Way {
-        QPointF from{};
-        QPointF to{};
+        QPolygonF line{};
         double strength = 0;  // 0 to 1, counted from the threshold
         double width = 1;
         QString label{};

@@ -46,6 +46,30 @@ double distanceToSegment(QPointF point, QPointF from, QPointF to) {
     return std::hypot(point.x() - nearest.x(), point.y() - nearest.y());
 }
 
+double distanceToLine(QPointF point, const QPolygonF& line) {
+    double least = std::numeric_limits<double>::infinity();
+    for (qsizetype i = 1; i < line.size(); ++i) least = std::min(least, distanceToSegment(point, line[i - 1], line[i]));
+    return least;
+}
+
+/// Straight, but in a bow around a node that lies between its ends and would hide it.
+QPolygonF lineOf(const TransitionGraph::Edge& edge, const std::vector<QPointF>& places) {
+    constexpr int kPieces = 16;
+    constexpr double kBow = 0.12;  // of its length
+    const QPointF from = places[std::size_t(edge.from)], to = places[std::size_t(edge.to)];
+    const bool isBarred = std::ranges::any_of(places, [&](QPointF place) {
+        return place != from && place != to && distanceToSegment(place, from, to) < kEdgeReach;
+    });
+    if (!isBarred) return {from, to};
+    const QPointF way = to - from, aside(-way.y(), way.x());
+    QPolygonF line;
+    for (int i = 0; i <= kPieces; ++i) {
+        const double t = double(i) / kPieces;
+        line << from + t * way + 4 * t * (1 - t) * kBow * aside;
+    }
+    return line;
+}
+
 }  // namespace
 
 TransitionGraphPanel::TransitionGraphPanel(EditorContext& session)
@@ -92,8 +116,7 @@ View TransitionGraphPanel::build() {
         const double room = std::max(1 - graph_.threshold(), 1e-6);
         for (const TransitionGraph::Edge& edge : edges)
             painter.ways.push_back(
-                {.from = at[std::size_t(edge.from)],
-                 .to = at[std::size_t(edge.to)],
+                {.line = lineOf(edge, at),
                  .strength = std::clamp((edge.strength - graph_.threshold()) / room, 0.0, 1.0),
                  .width = 0.5 * std::min(edge.count, 6) + 1,
                  .label = edges.size() > kMostLabelledWays ? QString()
@@ -140,7 +163,7 @@ std::optional<TransitionGraph::Edge> TransitionGraphPanel::edgeAt(const PlotPoin
     if (edges.empty()) return std::nullopt;
     const std::vector<QPointF> at = places(point.size);
     const auto distance = [&](const TransitionGraph::Edge& edge) {
-        return distanceToSegment(point.at, at[std::size_t(edge.from)], at[std::size_t(edge.to)]);
+        return distanceToLine(point.at, lineOf(edge, at));
     };
     const auto nearest = std::ranges::min_element(edges, {}, distance);
     return distance(*nearest) < kEdgeReach ? std::optional(*nearest) : std::nullopt;

@@ -41,6 +41,8 @@ constexpr double kFineStep = 0.01;
 constexpr double kMarkerReach = 10;  // pixels
 constexpr double kSameHead = 0.05;
 constexpr double kRadians = std::numbers::pi / 180;
+constexpr double kSectionWidth = 384;  // of a pad and its sliders
+constexpr int kPadShare = 5, kSliderShare = 6;
 
 QPointF withinPad(QPointF value) { return {std::clamp(value.x(), -1.0, 1.0), std::clamp(value.y(), -1.0, 1.0)}; }
 
@@ -153,7 +155,7 @@ View PosePanel::build() {
              .key = "pose",
              .sections = {toolSection({.title = say.head(),
                                        .width = KToolWidth::wide,
-                                       .minWidth = 2 * appThemeTokensOf(this).sizes.rackPad,  // as with one
+                                       .minWidth = 2 * kSectionWidth,  // as with one
                                        .elastic = true,
                                        .content = view<KEmptyState>(
                                            {.icon = "user", .message = say.selectAPoseLayerToAuthorHead()})})}});
@@ -209,17 +211,17 @@ View PosePanel::headSection(int layer) {
     return toolSection({
         .title = say.head(),
         .width = KToolWidth::pad,
+        .minWidth = kSectionWidth,
         .elastic = true,
-        .content = row({.gap = appThemeTokensOf(this).spacing.sm},
-                       {pad(say.head(), headPainting(layer), move,
+        .content = row({pad(say.head(), headPainting(layer), move,
                             [this](QPointF step) { pointHead(withinPad(head() + step)); },
                             [this, layer](const PlotPoint& point) { tapHead(layer, point); })
-                            .expand(),
+                            .expand(kPadShare),
                         column({alignedSliders(
                                    this, {degrees(say.yawCaps(), head().x() * kDegreesPerUnit, 60, &ManualHeadPose::Turn::yaw),
                                           degrees(say.pitchCaps(), head().y() * kDegreesPerUnit, 60, &ManualHeadPose::Turn::pitch),
                                           degrees(say.tiltCaps(), roll(), 90, &ManualHeadPose::Turn::roll)})})
-                            .expand()}),
+                            .expand(kSliderShare)}),
         .footer = keyframeTools({
             .hint = say.theHeadPadPosesThePoseLayer(),
             .drives = drivesPose_,
@@ -263,14 +265,14 @@ View PosePanel::gazeSection() {
     return toolSection({
         .title = say.eye(),
         .width = KToolWidth::pad,
+        .minWidth = kSectionWidth,
         .elastic = true,
-        .content = row({.gap = appThemeTokensOf(this).spacing.sm},
-                       {pad(say.eye(), gazePainting(), move, [this, move](QPointF step) { move(gaze() + step); },
+        .content = row({pad(say.eye(), gazePainting(), move, [this, move](QPointF step) { move(gaze() + step); },
                             [this](const PlotPoint& point) { tapGaze(point); })
-                            .expand(),
+                            .expand(kPadShare),
                         column({alignedSliders(this, {axis(say.gazeXCaps(), gaze().x(), true),
                                                       axis(say.gazeYCaps(), gaze().y(), false)})})
-                            .expand()}),
+                            .expand(kSliderShare)}),
         .footer = keyframeTools({
             .hint = isFirst ? say.firstAddTheEyesLookingAhead() : say.thePadsPoseTheEyeLayers(),
             .drives = drivesEyes_,

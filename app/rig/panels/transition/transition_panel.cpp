@@ -44,28 +44,45 @@ View TransitionPanel::build() {
 
 /// The two expressions as faces with an arrow between them.
 Views TransitionPanel::pair() {
-    constexpr double kFace = 48;
+    constexpr double kFace = 48, kName = 60;
     const ThemeTokens& theme = appThemeTokensOf(this);
     const ExpressionKeyframe* const target = editor_.target();
     if (!target) return {};
     const ExpressionKeyframe* const source = editor_.source();
     const auto face = [&](const ExpressionKeyframe* expression) {
-        return column({.gap = theme.spacing.xs},
+        return column({.gap = theme.spacing.xs, .align = Align::Center},
                       {expressionThumbnail(session_, expression, kFace),
                        view<KText>({.text = expression ? expression->name : poseMessages().noExpression(),
                                     .style = &TextStyleSet::smallSecondary,
                                     .align = Qt::AlignCenter})})
-            .width(kFace + 12);
+            .width(kName);
     };
     const bool hasSwitches = target->visibilityThreshold || target->blendThreshold || target->clipThreshold;
     Views views;
-    views.add(row({.gap = theme.spacing.sm, .align = Align::Center},
-                  {face(source), view<KText>({.text = QStringLiteral("→"), .style = &TextStyleSet::smallMuted}), face(target)}));
+    views.add(row({.align = Align::Start},
+                  {face(source),
+                   view<KText>({.text = QStringLiteral("→"), .style = &TextStyleSet::smallMuted}).height(kFace),
+                   face(target)}));
     if (hasSwitches)
         views.add(view<KActionStrip>({.actions = {{.label = poseMessages().resetSwitches(),
                                                    .tooltip = poseMessages().unsetTheVisibilityBlendAndClipSwitches(),
                                                    .onTap = [this] { editor_.resetSwitches(); }}}}));
     return views;
+}
+
+/// What was found in the clips.
+View TransitionPanel::summary() {
+    const std::optional<TransitionGraph>& graph = graph_.graph();
+    if (!graph || graph_.isBusy()) return {};
+    int transitions = 0;
+    for (const TransitionGraph::Edge& edge : graph->edges) transitions += edge.count;
+    const double side = appThemeTokensOf(this).spacing.sm;
+    return row({.padding = side},
+               {view<KText>({.text = motionMessages().transitionGraphSummary(graph->frameCount, transitions,
+                                                                             qint64(graph->edges.size())),
+                             .style = &TextStyleSet::smallMuted,
+                             .maxLines = 0})
+                    .expand()});
 }
 
 View TransitionPanel::graphSection() {
@@ -83,7 +100,7 @@ View TransitionPanel::graphSection() {
                                                 .max = 95,
                                                 .format = {.decimals = 0, .unit = QStringLiteral("%")},
                                                 .onChanged = [this](double percent) { graph_.setThreshold(percent / 100); }}),
-                           column({.padding = {appThemeTokensOf(this).spacing.sm, 0}}, {pair()})}),
+                           column({.padding = {appThemeTokensOf(this).spacing.sm, 0}}, {pair()}), spring(), summary()}),
         .footer = view<KActionStrip>(
             {.actions = {{.label = graph_.isBusy() ? motionMessages().computingFrames(graph_.frameCount())
                                                    : motionMessages().computeFromClips(),

@@ -19,6 +19,7 @@ protected:
 
 private:
     View graphSection();
+    View summary();
     Views pair();
 
     EditorContext& session_;

@@ -27,6 +27,12 @@ void JointRigStore::rememberRestPosition(const JointCageRef& ref, QPointF positi
     if (restPositions_.emplace(ref, position).second) notifyListeners();
 }
 
+void JointRigStore::setRestPosition(const JointCageRef& ref, std::optional<QPointF> position) {
+    if (position) restPositions_.insert_or_assign(ref, *position);
+    else restPositions_.erase(ref);
+    notifyListeners();
+}
+
 void JointRigStore::mapRigsOfLayer(int layerId, const std::function<QPointF(QPointF)>& map) {
     std::set<JointCageRef> bound;
     bool isChanged = false;

@@ -24,6 +24,8 @@ public:
     void remove(const QString& rigId);
     /// A point that has a rest position keeps it.
     void rememberRestPosition(const JointCageRef& ref, QPointF position);
+    /// None forgets it.
+    void setRestPosition(const JointCageRef& ref, std::optional<QPointF> position);
     /// Carries the rigs of a layer, and the rest positions of their points, along with it.
     void mapRigsOfLayer(int layerId, const std::function<QPointF(QPointF)>& map);
 

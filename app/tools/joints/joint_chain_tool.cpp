@@ -276,17 +276,19 @@ void JointChainTool::paintRig(GizmoPainter& gizmos, const JointRig& rig) const {
     std::optional<GizmoPainter::Faint> faint;
     if (!isCurrent) faint.emplace(gizmos.painter(), 0.6);
 
-    const JointPlaces places = placesOf(rig);
+    const JointPlaces::CagePoints points = cagePoints(rig.layerId);
+    const JointPlaces places(rig, rigs().restPositions(), points);
     if (isActive() && !rig.bindings.empty()) {
-        const JointPlaces::CagePoints points = cagePoints(rig.layerId);
         std::vector<QLineF> ties;
         std::vector<QPointF> tips;
-        for (const auto& [joint, refs] : rig.bindings)
+        for (const auto& [joint, refs] : rig.bindings) {
+            const QPointF place = places.of(joint);
             for (const JointCageRef& ref : refs)
                 if (const auto point = points.find(ref); point != points.end()) {
-                    ties.emplace_back(places.of(joint), point->second.now);
+                    ties.emplace_back(place, point->second.now);
                     tips.push_back(point->second.now);
                 }
+        }
         gizmos.lines(ties, {.color = gizmos.tokens().handleColor, .width = gizmos.tokens().hairline});
         gizmos.roundHandles(tips, {.radius = gizmos.tokens().tangentRadius});
     }

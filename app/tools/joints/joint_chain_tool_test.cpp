@@ -86,6 +86,35 @@ TEST(JointChain, BindsPointsWhereTheyStandOnATurnedChain) {
     expectNear(session.cage().deformedPoint(0), {20, 20});
 }
 
+/// Whichever joint they went with before.
+TEST(JointChain, StaysWhereItIsWhenPointsAreBoundAnew) {
+    for (const bool isUndone : {false, true}) {
+        SCOPED_TRACE(isUndone);
+        JointSession session;
+        const auto bindLowerPointsTo = [&](QPointF joint) {
+            session.rigs.setPhase(RotationToolPhase::idle);
+            session.click(joint);
+            session.rigs.setPhase(RotationToolPhase::binding);
+            session.drag({10, 70}, {{90, 70}, {90, 95}, {10, 95}});
+        };
+        session.rigs.setPhase(RotationToolPhase::idle);
+        session.drag({50, 50}, {{0, 0}});
+        bindLowerPointsTo({50, 0});
+        if (isUndone) {
+            session.commands.undo();
+            EXPECT_TRUE(session.rigs.restPositions().empty());
+        }
+        bindLowerPointsTo({0, 0});
+        EXPECT_EQ(session.rig().bindings.at(1).size(), 2u);
+
+        session.rigs.setPhase(RotationToolPhase::idle);
+        session.click({50, 0});
+        session.drag({0, 0}, {{50, 50}});
+        EXPECT_THAT(session.tool.selectedJoints(), ElementsAre(1));
+        expectNear(session.cage().deformedPoint(2), {130, -30});
+    }
+}
+
 TEST(JointChain, StandsWhereItsLayerIsShown) {
     JointSession session;
     const auto show = [&](QPointF way) {

@@ -16,22 +16,19 @@ class ReplaceJointRigCommand final : public DocumentCommand {
 public:
     struct State {
         std::optional<JointRig> rig{};
-        std::optional<int> selected{};  // joint; none leaves the selection
+        std::optional<int> selected{};                          // joint; none leaves the selection
+        std::map<JointCageRef, std::optional<QPointF>> rest{};  // of the points that change their joint
     };
-    ReplaceJointRigCommand(DocumentState& document, QString rigId, State before, State after,
-                           JointRigStore::RestPositions rest = {})
-        : document_(document), rigId_(std::move(rigId)), before_(std::move(before)), after_(std::move(after)), rest_(std::move(rest)) {}
+    ReplaceJointRigCommand(DocumentState& document, QString rigId, State before, State after)
+        : document_(document), rigId_(std::move(rigId)), before_(std::move(before)), after_(std::move(after)) {}
 
-    void apply() override {
-        auto& joints = document_.part<JointRigStore>();
-        for (const auto& [ref, place] : rest_) joints.rememberRestPosition(ref, place);
-        set(after_);
-    }
+    void apply() override { set(after_); }
     void undo() override { set(before_); }
 
 private:
     void set(const State& state) {
         auto& joints = document_.part<JointRigStore>();
+        for (const auto& [ref, place] : state.rest) joints.setRestPosition(ref, place);
         if (!state.rig) return joints.remove(rigId_);
         joints.put(*state.rig);
         if (!state.selected) return;
@@ -43,12 +40,44 @@ private:
     const QString rigId_;
     const State before_;
     const State after_;
-    const JointRigStore::RestPositions rest_;  // of points that are bound for the first time
 };
 
+/// The last joint that holds a point carries it.
+std::map<JointCageRef, int> carriersOf(const JointRig& rig) {
+    std::map<JointCageRef, int> carriers;
+    for (const auto& [joint, refs] : rig.bindings)
+        for (const JointCageRef& ref : refs) carriers[ref] = joint;
+    return carriers;
+}
+
+bool isHeldByAnother(const JointRigStore& joints, const QString& rigId, const JointCageRef& ref) {
+    return std::ranges::any_of(joints.rigs(), [&](const auto& rig) {
+        return rig.first != rigId && std::ranges::any_of(rig.second.bindings, [&](const auto& binding) {
+                   return binding.second.contains(ref);
+               });
+    });
+}
+
+/// A point that another joint carries from now on stays where it is. `places` tells where the rig has new ones.
 JointEdit replace(DocumentState& document, const QString& id, ReplaceJointRigCommand::State before,
-                  ReplaceJointRigCommand::State after, JointRigStore::RestPositions rest = {}) {
-    return std::make_unique<ReplaceJointRigCommand>(document, id, std::move(before), std::move(after), std::move(rest));
+                  ReplaceJointRigCommand::State after, const std::map<JointCageRef, QPointF>& places = {}) {
+    const auto& joints = document.part<JointRigStore>();
+    if (before.rig && after.rig && before.rig->bindings != after.rig->bindings) {
+        const std::map<JointCageRef, int> carriers = carriersOf(*before.rig);
+        std::map<JointCageRef, QPointF> carried = before.rig->poseCageNodes(joints.restPositions());
+        carried.insert(places.begin(), places.end());
+        for (const auto& [ref, joint] : carriersOf(*after.rig)) {
+            const auto carrier = carriers.find(ref);
+            const auto place = carried.find(ref);
+            if (place == carried.end() || (carrier != carriers.end() && carrier->second == joint)) continue;
+            const auto rest = joints.restPositions().find(ref);
+            const bool hasRest = rest != joints.restPositions().end();
+            if (hasRest && isHeldByAnother(joints, id, ref)) continue;
+            before.rest[ref] = hasRest ? std::optional(rest->second) : std::nullopt;
+            after.rest[ref] = after.rig->restOf(joint, place->second);
+        }
+    }
+    return std::make_unique<ReplaceJointRigCommand>(document, id, std::move(before), std::move(after));
 }
 
 }  // namespace
@@ -79,24 +108,21 @@ JointEdit bindToJoints(DocumentState& document, const QString& rigId, std::span<
     for (const JointCageRef& ref : points)
         if (const Cage* cage = document.part<MeshStore>().cageById(ref.cage); cage && !shape.contains(ref))
             shape.merge(jointCagePoints(document, cage->layerId()));  // of another layer, which goes along
-    JointRigStore::RestPositions rest;
+    const int carrier = std::ranges::max(joints);
+    std::map<JointCageRef, QPointF> inRig;
     bool isNew = false;
-    for (const int id : joints) {
-        if (!before->joint(id)) continue;
-        for (const JointCageRef& ref : points) {
-            const auto point = shape.find(ref);
-            if (point == shape.end()) continue;
-            isNew |= rig.bindings[id].insert(ref).second;
-            rest.emplace(ref, before->restOf(id, places.inRig(id, point->second.now)));
-        }
+    for (const JointCageRef& ref : points) {
+        const auto point = shape.find(ref);
+        if (point == shape.end()) continue;
+        for (const int id : joints)
+            if (before->joint(id)) isNew |= rig.bindings[id].insert(ref).second;
+        inRig.emplace(ref, places.inRig(carrier, point->second.now));
     }
-    if (!isNew) {
-        rest.clear();
+    if (!isNew)
         for (const int id : joints)
             for (const JointCageRef& ref : points) rig.bindings[id].erase(ref);
-    }
     std::erase_if(rig.bindings, [](const auto& binding) { return binding.second.empty(); });
-    return replace(document, rigId, {*before}, {std::move(rig)}, std::move(rest));
+    return replace(document, rigId, {*before}, {std::move(rig)}, inRig);
 }
 
 std::set<int> withDependentJoints(const JointRig& rig, std::span<const int> joints) {

@@ -55,6 +55,7 @@ View JointSection::build() {
          .sections = {toolSection(
              {.title = canvasMessages().rotation(),
               .width = KToolWidth::regular,
+              .elastic = true,
               .content = column(
                   {choiceStrips<RotationToolPhase>(
                        {{{.value = RotationToolPhase::placeAnchor, .label = motionMessages().addAnchor(), .enabled = hasLayer}},

@@ -1,6 +1,8 @@
 #include "app/ui/kit/panel_strip.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include <QApplication>
 #include <QPointer>
@@ -121,14 +123,20 @@ void PanelStrip::stretchSections(int room) {
         for (KToolSection* const section : sections) {
             if (section->isElastic()) {
                 elastic.push_back(section);
+                usual += section->usualWidth();
                 leastShare = std::max(leastShare, section->contentWidth() / section->usualWidth());
+            } else {
+                others += section->sizeHint().width();
             }
-            (section->isElastic() ? usual : others) += section->usualWidth();
             if (cards <= 2 && fitting() >= leastShare) ofFirst = std::min(fitting(), 1.0);
         }
     }
     const double stretch = fitting() >= kNarrowest ? std::min(fitting(), widest) : ofFirst;
-    for (KToolSection* const section : elastic) section->setStretch(stretch);
+    double end = 0;
+    for (KToolSection* const section : elastic) {  // to whole pixels, with none left over at the end of the dock
+        const double begin = std::exchange(end, end + section->usualWidth() * stretch);
+        section->setStretch((std::round(end) - std::round(begin)) / section->usualWidth());
+    }
 }
 
 void PanelStrip::arrange() {

@@ -328,7 +328,8 @@ TEST(PanelStrip, letsElasticSectionsTakeRoomAndGiveSome) {
     EXPECT_THAT(widthsIn(2000), testing::ElementsAre(510, 225, 510, 150));
     EXPECT_THAT(widthsIn(fixed + 830), testing::ElementsAre(340, 150, 340, 150));
     EXPECT_THAT(widthsIn(fixed + 747), testing::ElementsAre(306, 135, 306, 150));
-    EXPECT_THAT(widthsIn(400), testing::ElementsAre(262, 115, 262, 150)) << "it scrolls, with two sections whole in sight";
+    EXPECT_THAT(widthsIn(fixed + 777), testing::ElementsAre(318, 141, 318, 150)) << "no pixel is left over";
+    EXPECT_THAT(widthsIn(400), testing::ElementsAre(262, 116, 262, 150)) << "it scrolls, with two sections whole in sight";
     EXPECT_THAT(widthsIn(380), testing::ElementsAre(340, 150, 340, 150)) << "and none is squeezed for nothing";
 }
 

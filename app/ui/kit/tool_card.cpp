@@ -106,7 +106,8 @@ void KToolSection::setProps(Props next) {
             {column({.padding = {0, 0, 0, -line}}, {
                  view<SectionHeading>({.title = title_, .style = heading, .onTap = std::move(close)}),
                  std::move(next.header),
-                 column({.padding = around}, {std::move(next.content).expand()}).expand(),
+                 // In a low dock it is cut: what applies it, at the foot, stays in sight.
+                 column({.padding = around}, {std::move(next.content).expand()}).expand().minHeight(0),
                  when(line > 0, [&] { return row({.fill = theme.colors.borderSubtle}, {}).height(line); }),
                  std::move(next.footer),
              }),
@@ -160,7 +161,7 @@ double KToolSection::contentWidth() const { return child(0)->minimumSizeHint().w
 
 QSize KToolSection::sizeHint() const {
     const int height = isClosed() ? 60 : KContainer::sizeHint().height();
-    return {int(usualWidth() * (isElastic() ? stretch_ : 1)), height};
+    return {qRound(usualWidth() * (isElastic() ? stretch_ : 1)), height};
 }
 
 /// The line that parts it from what follows.

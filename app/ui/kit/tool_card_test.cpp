@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "app/ui/kit/panel_testing.h"
+#include "app/ui/kit/segmented.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/kit/tool_card.h"
 #include "app/ui/view/boxes.h"
@@ -65,6 +66,25 @@ TEST(ToolCard, closesItsSectionsAndKeepsThemClosed) {
     shown.press("Points");
     EXPECT_TRUE(shown.says("None"));
     EXPECT_TRUE(memory.closed.empty());
+}
+
+class LowDock final : public Panel {
+protected:
+    View build() override {
+        const QString hint = QStringLiteral("Choose a node, then the points that it turns. ").repeated(20);
+        return view<KToolCard>({.title = "Rotation",
+                                .key = "rotation",
+                                .sections = {toolSection({.title = "Joints",
+                                                          .content = view<KText>({.text = hint, .maxLines = 0}),
+                                                          .footer = view<KActionStrip>({.actions = {{.label = "Delete"}}})})}});
+    }
+};
+
+TEST(ToolCard, keepsTheFootOfItsSectionsInSight) {
+    LowDock dock;
+    ShownPanel shown(dock, {400, 180});
+    const QWidget* const foot = shown.find("Delete");
+    EXPECT_EQ(foot->mapTo(&dock, QPoint(0, foot->height())).y(), 180 + 1) << "its last line lies on the edge of the dock";
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "app/ui/kit/text.h"
 #include "app/ui/kit/tool_card.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
 
 namespace quillo {
 
@@ -33,7 +34,9 @@ View ModelPanel::build() {
         {.title = commonMessages().model(),
          .key = "model",
          .sections = {toolSection({.title = commonMessages().model(),
-                                   .content = widget<DriveRows>([this] { return std::make_unique<DriveRows>(session_); }),
+                                   // In a low dock they scroll, so that the button that trains stays in sight.
+                                   .content = scrolling(
+                                       widget<DriveRows>([this] { return std::make_unique<DriveRows>(session_); })),
                                    .footer = trainingRows(),
                                    .padded = false})}});
 }

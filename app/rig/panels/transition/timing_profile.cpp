@@ -343,16 +343,16 @@ View TimingProfile::controls() {
                                 .checked = isOn,
                                 .onChanged = [this](bool on) { trainer_.setTransitionsEnabled(on); }})})
             .height(theme.sizes.row),
-        row({.padding = {theme.spacing.sm, 0, theme.spacing.sm, theme.spacing.sm}},
-            {view<KText>({.text = isOn ? say.kernelTransitionOnTheAuthoredCurvesShape() : say.kernelTransitionOffRawKernelWeights(),
-                          .style = &TextStyleSet::smallMuted,
-                          .maxLines = 4})
-                 .expand()}),
         channelRow(TransitionChannel::cage, canvasMessages().cage()),
         channelRow(TransitionChannel::opacity, documentMessages().opacity()),
         channelRow(TransitionChannel::visSwitch, documentMessages().visibility()),
         channelRow(TransitionChannel::blendSwitch, documentMessages().blend()),
         channelRow(TransitionChannel::clipSwitch, documentMessages().clip()),
+        row({.padding = theme.spacing.sm},  // last: it takes more lines in one state than in the other
+            {view<KText>({.text = isOn ? say.kernelTransitionOnTheAuthoredCurvesShape() : say.kernelTransitionOffRawKernelWeights(),
+                          .style = &TextStyleSet::smallMuted,
+                          .maxLines = 4})
+                 .expand()}),
     });
 }
 

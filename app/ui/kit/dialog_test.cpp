@@ -47,6 +47,15 @@ TEST_F(Dialogs, giveAnswersAndTheFocusBack) {
     EXPECT_EQ(QApplication::focusWidget(), &before);
 }
 
+TEST_F(Dialogs, endWithTheirWindow) {
+    ask(&window);
+    ASSERT_TRUE(KOverlay::hasKeys());
+    window.hide();
+    QTRY_COMPARE(answers.size(), 1u);
+    EXPECT_FALSE(answers[0]);
+    EXPECT_FALSE(KOverlay::hasKeys());
+}
+
 TEST_F(Dialogs, keepTheKeysWhenANumberWasTyped) {
     ask(&window);
     auto* const number = new KNumberField(window.findChild<DialogPanel*>());

@@ -116,6 +116,8 @@ bool KOverlay::eventFilter(QObject* watched, QEvent* event) {
         resize(parentWidget()->size());
         arrange();
     }
+    // Unseen it would keep all keys. A minimised window is hidden by the system, and comes back with it.
+    if (watched == parentWidget() && event->type() == QEvent::Hide && !event->spontaneous()) dismiss();
     return false;
 }
 

@@ -9,7 +9,8 @@
 namespace quillo {
 
 /// Lies over a whole window and holds what floats there: a menu, a dialog. The controls behind it rest,
-/// pointer, keys and Tab belong to it. It ends with the control that opened it, and gives the focus back.
+/// pointer, keys and Tab belong to it. It ends with the control that opened it and with its window, and gives the focus
+/// back.
 class KOverlay : public QWidget {
     Q_OBJECT
 

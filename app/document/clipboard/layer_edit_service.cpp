@@ -13,7 +13,10 @@
 #include "app/engine/context/live_rig_port.h"
 #include "app/engine/context/looked_at.h"
 #include "app/engine/session/engine_session_holder.h"
+#include "app/l10n/pose_messages.h"
 #include "app/rig/commands/layer_removal.h"
+#include "app/rig/mesh/mesh_notices.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
 
 namespace quillo {
 
@@ -65,13 +68,19 @@ bool LayerEditService::deleteSelectedLayers() {
     if (!document.layers.document()) return false;
     // What a selected group holds goes with it. The first comes back last, and is the selected one then.
     std::vector<std::unique_ptr<DocumentCommand>> removals;
-    for (const int layer : document.selection.selectedIds())
-        if (document.layers.layerNodeById(layer) && !isInSelectedGroup(document, layer))
-            removals.push_back(std::make_unique<DeleteLayerCommand>(document, context_.pixels, layer));
+    QString told;
+    for (const int layer : document.selection.selectedIds()) {
+        const LayerNode* const node = document.layers.layerNodeById(layer);
+        if (!node || isInSelectedGroup(document, layer)) continue;
+        if (!document.part<PoseKeyframeStore>().keyframesOf(layer).empty())
+            told = poseMessages().nameIsDeletedWithItsPoses(node->name);
+        removals.push_back(std::make_unique<DeleteLayerCommand>(document, context_.pixels, layer));
+    }
     if (removals.empty()) return false;
     context_.commands.commitOpenEdits();
     context_.commands.push(removals.size() == 1 ? std::move(removals.front())
                                                 : std::make_unique<CompoundCommand>(std::move(removals)));
+    if (!told.isEmpty()) document.part<MeshNotices>().warning.notify(told);
     return true;
 }
 

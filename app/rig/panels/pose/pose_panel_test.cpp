@@ -37,6 +37,12 @@ QWidget* headPad(const QWidget& panel) {
     return *std::ranges::find_if(all, [](QWidget* each) { return each->isVisible() && each->inherits("quillo::KPlot"); });
 }
 
+void keyAheadAndLeft(ShownPanel& shown) {
+    shown.press("Add");
+    shown.type("YAW", "30");
+    shown.type("Keyframe name", "Left");
+}
+
 TEST(PosePanel, turnsTheHeadAndKeysIt) {
     Head session;
     PosePanel panel(session.context);
@@ -62,9 +68,7 @@ TEST(PosePanel, staysAmongTheKeyframesWhileItDrives) {
     Head session;
     PosePanel panel(session.context);
     ShownPanel shown(panel, {1000, 360});
-    shown.press("Add");
-    shown.type("YAW", "30");
-    shown.type("Keyframe name", "Left");
+    keyAheadAndLeft(shown);
     shown.type("PITCH", "30");
     shown.type("Keyframe name", "Low left");
     QWidget* const pad = headPad(panel);
@@ -94,9 +98,7 @@ TEST(PosePanel, ATapWhereTheHeadStandsKeepsWhatWasShapedForUpdate) {
     Head session;
     PosePanel panel(session.context);
     ShownPanel shown(panel, {1000, 360});
-    shown.press("Add");
-    shown.type("YAW", "30");
-    shown.type("Keyframe name", "Left");
+    keyAheadAndLeft(shown);
     shown.type("YAW", "0");
     const std::vector<QPointF> shaped{{0, 0}, {5, 0}, {0, 0}, {0, 0}};
     session.document.part<MeshStore>().setCageDeltas("c", shaped);

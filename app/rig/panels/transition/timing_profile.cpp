@@ -22,6 +22,7 @@
 #include "app/ui/kit/slider.h"
 #include "app/ui/kit/state_box.h"
 #include "app/ui/kit/text.h"
+#include "app/ui/kit/text_block.h"
 #include "app/ui/view/boxes.h"
 
 namespace quillo {
@@ -317,6 +318,7 @@ View TimingProfile::channelRow(TransitionChannel channel, QString label) {
 }
 
 View TimingProfile::controls() {
+    constexpr int kLines = 4;  // of the longest explanation
     const PoseMessages say = poseMessages();
     const ThemeTokens& theme = appThemeTokensOf(this);
     const bool isOn = trainer_.transitionsEnabled();
@@ -343,16 +345,18 @@ View TimingProfile::controls() {
                                 .checked = isOn,
                                 .onChanged = [this](bool on) { trainer_.setTransitionsEnabled(on); }})})
             .height(theme.sizes.row),
+        // As many lines in both states: the channels below keep their places.
+        row({.padding = {theme.spacing.sm, 0, theme.spacing.sm, theme.spacing.sm}, .align = Align::Start},
+            {view<KText>({.text = isOn ? say.kernelTransitionOnTheAuthoredCurvesShape() : say.kernelTransitionOffRawKernelWeights(),
+                          .style = &TextStyleSet::smallMuted,
+                          .maxLines = kLines})
+                 .expand()})
+            .height(kLines * textHeight(TextStyleSet(theme).smallMuted()) + theme.spacing.sm),
         channelRow(TransitionChannel::cage, canvasMessages().cage()),
         channelRow(TransitionChannel::opacity, documentMessages().opacity()),
         channelRow(TransitionChannel::visSwitch, documentMessages().visibility()),
         channelRow(TransitionChannel::blendSwitch, documentMessages().blend()),
         channelRow(TransitionChannel::clipSwitch, documentMessages().clip()),
-        row({.padding = theme.spacing.sm},  // last: it takes more lines in one state than in the other
-            {view<KText>({.text = isOn ? say.kernelTransitionOnTheAuthoredCurvesShape() : say.kernelTransitionOffRawKernelWeights(),
-                          .style = &TextStyleSet::smallMuted,
-                          .maxLines = 4})
-                 .expand()}),
     });
 }
 

@@ -160,11 +160,16 @@ void beginTracking(EditorContext& session) {
     session.part<UnreadTakes>();
     session.part<PhoneRelease>();
     session.part<MocapBridge>();
-    session.part<LiveDriveTakers>().headLooksAhead = [&session] {
+    auto& mocap = session.part<MocapController>();
+    auto& takers = session.part<LiveDriveTakers>();
+    takers.headTurned = [&session, &mocap](const LiveDriveRequest& drive) {
+        if (mocap.mode() == MocapSourceMode::live) return;  // then the pose panel shows the phone's
+        session.part<PoseEyeController>().followHead(drive.headDirection, drive.headRoll, drive.gaze);
+    };
+    takers.headLooksAhead = [&session] {
         session.part<ManualHeadPose>().reset();
         session.part<PoseEyeController>().shapeAhead();
     };
-    auto& mocap = session.part<MocapController>();
     session.part<EditorTicker>().add(
         [&mocap](const EditorTicker::Beat& beat) {
             mocap.advance(beat.stepMs);

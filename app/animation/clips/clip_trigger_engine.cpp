@@ -10,6 +10,7 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/live/editor_ticker.h"
 #include "app/engine/live/live_drivers.h"
 #include "app/engine/session/engine_session_holder.h"
@@ -44,6 +45,7 @@ ClipTriggerEngine::ClipTriggerEngine(EditorContext& session)
         for (Clip& clip : clips_) clip.isShown = false;
         notifyListeners();
     });
+    listeners_.listen(*this, [this] { lendRunning(); });
     session.part<EditorTicker>().add(
         [this](const EditorTicker::Beat& beat) {
             tick(beat.stepMs, head_.direction());
@@ -137,6 +139,18 @@ std::vector<ClipRequest> ClipTriggerEngine::running() const {
     std::vector<ClipRequest> requests;
     for (const Clip* clip : started) requests.push_back({ClipEventKind::play, clip->id, timeOf(*clip)});
     return requests;
+}
+
+/// Whoever takes the rig as the artist has it meets no clip there; they go on where they are by then.
+void ClipTriggerEngine::lendRunning() {
+    auto& lookedAt = session_.part<LookedAt>();
+    if (!hasRunningClips()) return lookedAt.end(this);
+    lookedAt.begin(this, {.show = [this] { session_.liveRig.forwardLiveDrive({.clips = running()}); },
+                          .giveBack =
+                              [this] {
+                                  for (const ClipRequest& clip : running()) stopInPreview(clip.clipId);
+                              },
+                          .isDriven = true});
 }
 
 void ClipTriggerEngine::playClip(const QString& clipId) {

@@ -116,6 +116,7 @@ private:
     void restart(const QString& clipId);
     void stopInPreview(const QString& clipId);
     std::vector<ClipRequest> running() const;
+    void lendRunning();
 
     void applyClipAt(const AnimationClip& clip, double time);
 

@@ -8,6 +8,7 @@
 #include "app/rig/geometry/layer_geometry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/own_shape.h"
+#include "app/rig/model/poses/take_shape.h"
 
 namespace quillo {
 
@@ -79,10 +80,12 @@ JointPlaces::CagePoints jointCagePoints(DocumentState& document, int layer) {
 JointTurn::JointTurn(DocumentState& document, const JointRig& rig, int joint)
     : rigId(rig.id), joint(joint), angle(rig.joint(joint)->angle) {
     const auto& cages = document.part<MeshStore>();
-    for (const auto& [id, refs] : rig.bindings)
-        for (const JointCageRef& ref : refs)
-            if (const Cage* cage = cages.cageById(ref.cage); cage && !shapes.contains(ref.cage))
-                shapes.set(ref.cage, artistsShapeOf(document, *cage));
+    takeShape(document, [&] {
+        for (const auto& [id, refs] : rig.bindings)
+            for (const JointCageRef& ref : refs)
+                if (const Cage* cage = cages.cageById(ref.cage); cage && !shapes.contains(ref.cage))
+                    shapes.set(ref.cage, artistsShapeOf(document, *cage));
+    });
     const std::optional<int> parent = rig.joint(joint)->parent;
     if (!parent) return;
     const auto& rest = document.part<JointRigStore>().restPositions();

@@ -16,6 +16,7 @@
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
+#include "app/rig/model/poses/take_shape.h"
 #include "app/rig/relax/keyed_shapes.h"
 #include "app/tracker/library/mocap_library.h"
 
@@ -111,14 +112,16 @@ QString ExpressionController::takeRig(const std::optional<QString>& id) {
 }
 
 QString ExpressionController::createNamed(std::optional<QString> name) {
-    session_.commands.push(keyRig(session_, [&] {
-        return snapshotListEdit([&] {
-            selected_ = takeRig();
-            if (name)
-                document_.part<ExpressionList>().update(*selected_, [&](ExpressionKeyframe& made) { made.name = *name; });
-            return true;
-        });
-    }));
+    takeShape(document_, [&] {
+        session_.commands.push(keyRig(session_, [&] {
+            return snapshotListEdit([&] {
+                selected_ = takeRig();
+                if (name)
+                    document_.part<ExpressionList>().update(*selected_, [&](ExpressionKeyframe& made) { made.name = *name; });
+                return true;
+            });
+        }));
+    });
     notifyListeners();
     return *selected_;
 }

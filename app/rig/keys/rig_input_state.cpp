@@ -17,6 +17,7 @@
 #include "app/rig/keys/chords.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/key_values.h"
+#include "app/rig/model/poses/take_shape.h"
 #include "app/rig/relax/keyed_shapes.h"
 #include "app/tracker/drive/live_drive.h"
 
@@ -201,18 +202,20 @@ bool RigInputState::captureSlot(const QString& package, DirectionSlot slot) {
     if (target && (isOthersOwn(*target) || packages_.countExpressionUses(*target) != 1)) target.reset();
 
     auto& expressions = session_.part<ExpressionController>();
-    std::unique_ptr<DocumentCommand> taking = keyRig(session_, [&] {
-        return expressions.snapshotListEdit([&] {
-            target = expressions.takeRig(target);
-            return true;
+    return takeShape(document_, [&] {
+        std::unique_ptr<DocumentCommand> taking = keyRig(session_, [&] {
+            return expressions.snapshotListEdit([&] {
+                target = expressions.takeRig(target);
+                return true;
+            });
         });
+        return editPackages(
+            [&](std::vector<KeyPackage>& packages) {
+                pointSlot(*findIn(packages, package), slot, *target);
+                return true;
+            },
+            std::move(taking));
     });
-    return editPackages(
-        [&](std::vector<KeyPackage>& packages) {
-            pointSlot(*findIn(packages, package), slot, *target);
-            return true;
-        },
-        std::move(taking));
 }
 
 // ---- Held keys ----

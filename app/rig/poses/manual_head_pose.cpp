@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/engine/context/editor_context.h"
+#include "app/tracker/drive/live_drive.h"
+
 namespace quillo {
 
 HeadAngles headAnglesOf(const TrackerFrame::Transform& head) {
@@ -12,9 +15,11 @@ HeadAngles headAnglesOf(const TrackerFrame::Transform& head) {
             .roll = -std::atan2(head[4], head[5])};
 }
 
+ManualHeadPose::ManualHeadPose(EditorContext& session) : takers_(session.part<LiveDriveTakers>()) {}
+
 void ManualHeadPose::setHeadPose(const TrackerFrame::Transform& tracked, Turn turn) {
     if (!isSet_) angles_ = headAnglesOf(tracked);
-    isSet_ = true;
+    isSet_ = takers_.isHeadByHand = true;
     angles_ = {.yaw = turn.yaw.value_or(angles_.yaw),
                .pitch = turn.pitch.value_or(angles_.pitch),
                .roll = turn.roll.value_or(angles_.roll)};
@@ -23,6 +28,14 @@ void ManualHeadPose::setHeadPose(const TrackerFrame::Transform& tracked, Turn tu
 
 void ManualHeadPose::setGaze(std::optional<double> x, std::optional<double> y) {
     gaze_ = {x.value_or(gaze_.x()), y.value_or(gaze_.y())};
+    takers_.isHeadByHand = true;
+    notifyListeners();
+}
+
+void ManualHeadPose::follow(HeadAngles angles, QPointF gaze) {
+    isSet_ = true;
+    angles_ = angles;
+    gaze_ = gaze;
     notifyListeners();
 }
 

@@ -11,6 +11,7 @@
 namespace quillo {
 
 struct EditorContext;
+struct LiveDriveTakers;
 
 /// Angles of the head, in radians. Positive yaw turns it to the viewer's right, positive pitch down.
 struct HeadAngles {
@@ -26,10 +27,10 @@ inline constexpr double kDirectionRadians = 1.0471975511965976;
 
 HeadAngles headAnglesOf(const TrackerFrame::Transform& head);
 
-/// Where the artist has turned head and eyes of a document by hand: `session.part<ManualHeadPose>()`.
+/// Where head and eyes of a document are turned, by hand or by whatever was played last: `session.part<ManualHeadPose>()`.
 class ManualHeadPose final : public ChangeNotifier, public EditorPart {
 public:
-    explicit ManualHeadPose(EditorContext&) {}
+    explicit ManualHeadPose(EditorContext& session);
 
     struct Turn {
         std::optional<double> yaw{};  // radians
@@ -39,6 +40,8 @@ public:
     /// The first turn begins where the tracker had the head last.
     void setHeadPose(const TrackerFrame::Transform& tracked, Turn turn);
     void setGaze(std::optional<double> x, std::optional<double> y);
+    /// Somebody else has turned both: the artist goes on from there.
+    void follow(HeadAngles angles, QPointF gaze);
 
     const HeadAngles& angles() const { return angles_; }
     QPointF gaze() const { return gaze_; }  // -1 to 1 on each axis
@@ -48,6 +51,7 @@ public:
     void reset() override;
 
 private:
+    LiveDriveTakers& takers_;
     bool isSet_ = false;
     HeadAngles angles_;
     QPointF gaze_;

@@ -20,6 +20,7 @@
 #include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/rig/model/poses/take_shape.h"
 #include "app/rig/poses/mirror_cage_deltas.h"
 #include "app/rig/relax/keyed_shapes.h"
 #include "app/rig/relax/layer_shapes.h"
@@ -200,6 +201,16 @@ void PoseEyeController::resetHeadPose() {
     setHeadAndGaze({}, head_.gaze());
 }
 
+void PoseEyeController::followHead(std::optional<QPointF> head, double roll, std::optional<QPointF> gaze) {
+    HeadAngles angles = head_.angles();
+    if (head) angles = {.yaw = head->x() * kDirectionRadians, .pitch = head->y() * kDirectionRadians, .roll = roll};
+    head_.follow(angles, gaze.value_or(head_.gaze()));
+    if (!selectedPoseKeyframe_ && !selectedEyeKeyframe_) return;
+    selectedPoseKeyframe_.reset();
+    selectedEyeKeyframe_.reset();
+    notifyListeners();
+}
+
 void PoseEyeController::shapeAhead() {
     constexpr double kAhead = 1e-3;
     auto& cages = document_.part<MeshStore>();
@@ -321,6 +332,10 @@ bool PoseEyeController::editPoses(int poseLayer, const std::function<bool()>& ed
     return true;
 }
 
+bool PoseEyeController::takePoses(int poseLayer, const std::function<bool()>& edit) {
+    return takeShape(document_, [&] { return editPoses(poseLayer, edit); });
+}
+
 /// Takes the cage as it stands, and how the bound layers look and depart from the pose.
 void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
     session_.liveRig.pushEditNow();  // what the bound layers are compared with
@@ -349,7 +364,7 @@ void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
 bool PoseEyeController::addPoseKeyframe(int poseLayer, QPointF head, std::optional<QString> name, double roll) {
     select(poseLayer);
     auto& keyframes = document_.part<PoseKeyframeStore>();
-    const bool isAdded = editPoses(poseLayer, [&] {
+    const bool isAdded = takePoses(poseLayer, [&] {
         if (!document_.part<MeshStore>().firstCageOfLayer(poseLayer) || keyframes.hasKeyframeNear(poseLayer, head))
             return false;
         PoseKeyframe keyframe{.name = name ? std::move(*name) : nextPoseName(poseLayer), .dir = head, .roll = roll};
@@ -367,7 +382,7 @@ bool PoseEyeController::addPoseKeyframe(int poseLayer, QPointF head, std::option
 bool PoseEyeController::updatePoseKeyframe(int poseLayer, QPointF head, double roll) {
     select(poseLayer);
     if (!selectedPoseKeyframe_) return false;
-    editPoses(poseLayer, [&] {
+    takePoses(poseLayer, [&] {
         auto& keyframes = document_.part<PoseKeyframeStore>();
         const auto& list = keyframes.keyframesOf(poseLayer);
         const int index = *selectedPoseKeyframe_;
@@ -454,21 +469,33 @@ void PoseEyeController::lookAs(int layer, const EyeKeyframe& keyframe) {
     document_.part<EyeQueries>().setGaze(layer, {{keyframe.head, keyframe.gaze}, std::move(shift)});
 }
 
+/// Has `key` put the layer's shape into a keyframe, whose id it gives.
+void PoseEyeController::takeEyes(int layer, const std::function<QString(std::vector<QPointF>)>& key) {
+    takeShape(document_, [&] {
+        session_.commands.push(keyShapes(session_, {layer}, [&] {
+            std::vector<QPointF> deltas = takeDeparture(session_, layer);
+            QString id;
+            auto edit = snapshotListEdit([&] {
+                id = key(std::move(deltas));
+                return true;
+            });
+            lookAs(layer, *document_.part<EyeKeyframeStore>().findById(layer, id));
+            return edit;
+        }));
+    });
+}
+
 bool PoseEyeController::addEyeKeyframe(int layer, QPointF gaze, QPointF head, std::optional<QString> name,
                                        double roll) {
     auto& keyframes = document_.part<EyeKeyframeStore>();
     const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
     if (!cage || hasEyeKeyframeNear(keyframes, layer, head, gaze)) return false;
     EyeKeyframe keyframe{.name = name ? std::move(*name) : nextEyeName(layer), .head = head, .roll = roll, .gaze = gaze};
-    session_.commands.push(keyShapes(session_, {layer}, [&] {
-        keyframe.deltas = takeDeparture(session_, layer);
-        auto edit = snapshotListEdit([&] {
-            keyframes.add(layer, keyframe);
-            return true;
-        });
-        lookAs(layer, keyframe);
-        return edit;
-    }));
+    takeEyes(layer, [&](std::vector<QPointF> deltas) {
+        keyframe.deltas = std::move(deltas);
+        keyframes.add(layer, keyframe);
+        return keyframe.id;
+    });
     selectEyeKeyframe(keyframe.id);
     return true;
 }
@@ -481,19 +508,15 @@ bool PoseEyeController::updateEyeKeyframe(int layer, QPointF gaze, QPointF head,
         return other.id != *selectedEyeKeyframe_ && isNear(other, head, gaze);
     });
     if (isCrowded) return false;
-    session_.commands.push(keyShapes(session_, {layer}, [&] {
-        const std::vector<QPointF> deltas = takeDeparture(session_, layer);
-        auto edit = snapshotListEdit([&] {
-            return keyframes.update(layer, *selectedEyeKeyframe_, [&](EyeKeyframe& keyframe) {
-                keyframe.head = head;
-                keyframe.roll = roll;
-                keyframe.gaze = gaze;
-                keyframe.deltas = deltas;
-            });
+    takeEyes(layer, [&](std::vector<QPointF> deltas) {
+        keyframes.update(layer, *selectedEyeKeyframe_, [&](EyeKeyframe& keyframe) {
+            keyframe.head = head;
+            keyframe.roll = roll;
+            keyframe.gaze = gaze;
+            keyframe.deltas = std::move(deltas);
         });
-        lookAs(layer, *keyframes.findById(layer, *selectedEyeKeyframe_));
-        return edit;
-    }));
+        return *selectedEyeKeyframe_;
+    });
     return true;
 }
 

@@ -54,6 +54,8 @@ public:
     void setHeadAndGaze(QPointF head, QPointF gaze);
     /// Turns the head to the front; the gaze stays.
     void resetHeadPose();
+    /// Somebody else has turned the rig: no keyframe is what it shows.
+    void followHead(std::optional<QPointF> head, double roll, std::optional<QPointF> gaze);
 
     /// Turns the head to a keyframe, selects it and puts it onto the cage. It is selected in any case; the artist is
     /// told when it was made for another cage.
@@ -100,11 +102,14 @@ private:
 
     /// Runs an edit of this layer's keyframes: undo gives them back.
     bool editPoses(int poseLayer, const std::function<bool()>& edit);
+    /// The same for one that takes the shape of the rig.
+    bool takePoses(int poseLayer, const std::function<bool()>& edit);
     bool setDirection(int poseLayer, PoseDirection direction);
     /// Runs what turns a pose layer. Where that takes back what was sculpted and taken into no keyframe, it is an undo
     /// step, and the artist is told.
     void turn(int poseLayer, const std::function<void()>& turn);
     void capture(int poseLayer, PoseKeyframe& keyframe);
+    void takeEyes(int layer, const std::function<QString(std::vector<QPointF>)>& key);
     void lookAs(int layer, const EyeKeyframe& keyframe);
     void turnFollowingEyes(QPointF head);
     void forgetDepartures(int poseLayer);

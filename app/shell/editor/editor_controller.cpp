@@ -14,6 +14,7 @@
 #include "app/rig/model/live/eye_queries.h"
 #include "app/rig/model/live/pose_direction_state.h"
 #include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/poses/take_shape.h"
 #include "app/rig/poses/pose_eye_controller.h"
 #include "app/rig/training/kernel_trainer.h"
 #include "app/shell/editor/rest_pose.h"
@@ -52,6 +53,11 @@ EditorController::EditorController(const EditorServices& services)
       tools_(context_, services.tool),
       pointer_(context_, tools_) {
     lendParts();
+    document_.part<ShapeTaking>().putOthersAside = [this] {
+        auto aside = context_.part<LookedAt>().putAside();
+        showPose();
+        return aside;
+    };
     layerEdits_.deleteInTools = [this] {
         if (!tools_.deleteSelection()) return false;
         notifyListeners();

@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "app/animation/clips/clip_editor.h"
+#include "app/animation/clips/clip_trigger_engine.h"
 #include "app/animation/commands/move_layers_command.h"
 #include "app/animation/model/clips/clip_store.h"
 #include "app/document/open/artwork_opener.h"
@@ -575,6 +576,35 @@ TEST(EditorController, LeavesTheTrackedFaceOutOfFiles) {
     EXPECT_TRUE(session.part<LookedAt>().isAny()) << "autosaves leave it out, too";
     const SessionRestorer atRest = studio.editor.putAtRest();
     expectNear(studio.eyeDelta(), {0, 0});
+}
+
+TEST(EditorController, KeepsWhatTheArtistShapedWhileAClipPlays) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    const CageShifts aside{{studio.eye, std::vector<QPointF>(4, {9, 0})}};
+    const AnimationClip glance{
+        .layerId = studio.eye, .keys = {{.deltas = aside}, {.t = 60000, .deltas = aside}}, .loop = true};
+    studio.document.part<ClipStore>().add(glance);
+    studio.edit(studio.eye, {0, 2});
+    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+
+    auto& player = session.part<ClipTriggerEngine>();
+    player.playClip(glance.id);
+    studio.expectEyeAt({9, 0});
+    {
+        const SessionRestorer atRest = studio.editor.putAtRest();
+        expectNear(studio.eyeDelta(), {0, 2});
+    }
+    studio.show();
+    expectNear(studio.eyeDelta(), {9, 0});
+
+    auto& poses = session.part<PoseEyeController>();
+    ASSERT_TRUE(poses.addPoseKeyframe(studio.pose, {0.5, 0}, std::nullopt, 0));
+    EXPECT_TRUE(studio.document.part<PoseKeyframeStore>().keyframesOf(studio.pose).back().overrides.empty());
+    ASSERT_TRUE(poses.addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0));
+    expectNear(studio.document.part<EyeKeyframeStore>().keyframesOf(studio.eye).back().deltas[0], {0, 2});
+    EXPECT_TRUE(player.isRunning(glance.id));
+    studio.expectEyeAt({9, 0});
 }
 
 TEST(EditorController, LeavesTheTrackedHeadAndGazeOutOfFiles) {

@@ -49,7 +49,10 @@ void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveD
     const bool moves =
         forwarded.headDirection || forwarded.gaze || forwarded.kernelWeights || !forwarded.expressions.empty();
     if (moves) session.liveRig.forwardLiveDrive(forwarded);
-    takers.isHeadDriven |= forwarded.headDirection || forwarded.gaze;
+    if (forwarded.headDirection || forwarded.gaze) {
+        takers.isHeadDriven = true;
+        if (takers.headTurned) takers.headTurned(forwarded);
+    }
     if (!forwarded.kernelWeights && forwarded.expressions.empty()) return;
     session.part<LookedAt>().begin(&takers, {.show = [&session] { session.part<TrackerRelease>().resume(); },
                                              .giveBack = [&session] { restExpressions(session); },

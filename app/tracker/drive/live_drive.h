@@ -27,10 +27,13 @@ struct LiveDriveTakers {
     /// Takes values and directions for the key packages, by name.
     std::function<void(const OrderedMap<QString, double>& values, const OrderedMap<QString, QPointF>& directions)>
         steerKeyPackages{};
+    /// The head was turned, and the gaze with it.
+    std::function<void(const LiveDriveRequest&)> headTurned{};
     /// The head was let go of and looks ahead.
     std::function<void()> headLooksAhead{};
 
     bool isHeadDriven = false;              // and was not let go of since
+    bool isHeadByHand = false;              // the artist has turned it since it was shown something else
     OrderedSet<QString> drivenExpressions;  // that are held away from neutral at this moment
 };
 

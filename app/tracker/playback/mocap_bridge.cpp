@@ -15,6 +15,7 @@ MocapBridge::MocapBridge(EditorContext& session)
       mocap_(session.part<MocapController>()),
       seen_(mocap_.currentFrame()),
       changes_(mocap_.listen([this] { follow(); })),
+      sources_(mocap_.state().listen([this] { session_.part<LiveDriveTakers>().isHeadByHand = false; })),
       switches_(session.part<TrackerDriveSettings>().listen([this] {
           const LiveDriveParts on = trackedParts(session_);
           endLiveDrive(session_, {.head = !on.head, .expressions = !on.expressions});
@@ -35,9 +36,10 @@ void MocapBridge::passOn(const TrackerFramePtr& frame) {
     if (isBlocked && isBlocked()) return;
     if (*frame == TrackerFrame()) return endLiveDrive(session_);
 
-    const LiveDriveParts parts = trackedParts(session_);
-    if (!parts.head && !parts.expressions) return;
     const auto& takers = session_.part<LiveDriveTakers>();
+    LiveDriveParts parts = trackedParts(session_);
+    if (mocap_.mode() != MocapSourceMode::live && takers.isHeadByHand) parts.head = false;
+    if (!parts.head && !parts.expressions) return;
     const auto schema = parts.expressions && takers.kernelSchema ? takers.kernelSchema() : std::nullopt;
     applyLiveDrive(session_, liveDriveFromFrame(*frame, schema), parts);
 }

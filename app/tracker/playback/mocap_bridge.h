@@ -29,6 +29,7 @@ private:
     MocapController& mocap_;
     TrackerFramePtr seen_;
     Subscription changes_;
+    Subscription sources_;
     Subscription switches_;
 };
 

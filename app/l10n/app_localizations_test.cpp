@@ -19,21 +19,21 @@ AppLocalizations messagesIn(const char* tag) { return lookupAppLocalizations(loc
 TEST(Messages, takeTheFormOfTheirNumber) {
     struct Case {
         const char* locale;
-        QStringList clips;  // for 0, 1, 2, 5 and 21
+        QStringList clips;  // for 0, 1, 2, 5, 11, 12, 21 and 112
     };
     const Case cases[] = {
-        {"en", {"0 clips", "1 clip", "2 clips", "5 clips", "21 clips"}},
-        {"es", {"0 clips", "1 clip", "2 clips", "5 clips", "21 clips"}},  // the same words as in English
-        {"ja", {"0クリップ", "1クリップ", "2クリップ", "5クリップ", "21クリップ"}},
-        {"ko", {"클립 0개", "클립 1개", "클립 2개", "클립 5개", "클립 21개"}},
-        {"ru", {"0 клипов", "1 клип", "2 клипа", "5 клипов", "21 клип"}},
-        {"th", {"0 คลิป", "1 คลิป", "2 คลิป", "5 คลิป", "21 คลิป"}},
-        {"vi", {"0 clip", "1 clip", "2 clip", "5 clip", "21 clip"}},
-        {"zh_Hant_HK", {"0 個片段", "1 個片段", "2 個片段", "5 個片段", "21 個片段"}},
-        {"zh", {"0 个片段", "1 个片段", "2 个片段", "5 个片段", "21 个片段"}}};
+        {"en", {"0 clips", "1 clip", "2 clips", "5 clips", "11 clips", "12 clips", "21 clips", "112 clips"}},
+        {"es", {"0 clips", "1 clip", "2 clips", "5 clips", "11 clips", "12 clips", "21 clips", "112 clips"}},  // the same words as in English
+        {"ja", {"0クリップ", "1クリップ", "2クリップ", "5クリップ", "11クリップ", "12クリップ", "21クリップ", "112クリップ"}},
+        {"ko", {"클립 0개", "클립 1개", "클립 2개", "클립 5개", "클립 11개", "클립 12개", "클립 21개", "클립 112개"}},
+        {"ru", {"0 клипов", "1 клип", "2 клипа", "5 клипов", "11 клипов", "12 клипов", "21 клип", "112 клипов"}},
+        {"th", {"0 คลิป", "1 คลิป", "2 คลิป", "5 คลิป", "11 คลิป", "12 คลิป", "21 คลิป", "112 คลิป"}},
+        {"vi", {"0 clip", "1 clip", "2 clip", "5 clip", "11 clip", "12 clip", "21 clip", "112 clip"}},
+        {"zh_Hant_HK", {"0 個片段", "1 個片段", "2 個片段", "5 個片段", "11 個片段", "12 個片段", "21 個片段", "112 個片段"}},
+        {"zh", {"0 个片段", "1 个片段", "2 个片段", "5 个片段", "11 个片段", "12 个片段", "21 个片段", "112 个片段"}}};
     for (const Case& c : cases) {
         QStringList clips;
-        for (const int count : {0, 1, 2, 5, 21}) clips << TrackerMessages(messagesIn(c.locale)).countClips(count);
+        for (const int count : {0, 1, 2, 5, 11, 12, 21, 112}) clips << TrackerMessages(messagesIn(c.locale)).countClips(count);
         EXPECT_EQ(clips, c.clips) << c.locale;
     }
 }

@@ -52,6 +52,7 @@ void addCloudPeoplePages(ServiceLocator& services) {
             SupportPage::Inputs{.cloud = services.get<QilCloudService>(),
                                 .announcements = services.get<AnnouncementService>(),
                                 .selection = services.get<SupportSelection>(),
+                                .drafts = services.get<SupportDrafts>(),
                                 .signIn = [&services] { openDialog<SignInDialog>(nullptr, services.get<QilAccountService>()); }});
     });
 }

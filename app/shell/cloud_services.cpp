@@ -133,6 +133,8 @@ void addCloudServices(ServiceLocator& services) {
             .openSupportPage = [&services](const QString& selection) { showInboxDialog(services, selection); }});
     });
     services.addLazy<SupportSelection>([] { return std::make_unique<SupportSelection>(); });
+    services.addLazy<SupportDrafts>(
+        [&services] { return std::make_unique<SupportDrafts>(services.get<QilAccountService>()); });
     services.addLazy<CloudDocuments>([&services] {
         return std::make_unique<CloudDocuments>(CloudDocuments::Inputs{.tabs = services.get<TabManager>(),
                                                                        .saver = services.get<ProjectSaver>(),

@@ -26,6 +26,7 @@
 #include "app/settings/layout/workspace_layout_store.h"
 #include "app/settings/theme/theme_service.h"
 #include "app/shell/docks/panel_table.h"
+#include "app/shell/documents/document_keys.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/about/library_notices.h"
 #include "app/shell/domains.h"
@@ -128,7 +129,7 @@ void registerServices(ServiceLocator& services) {
     addOver<WorkspaceLayoutStore, AppDatabase>(services);
     addOver<LocaleService, PreferencesStore>(services);
     services.addLazy<InputMappingService>([] {
-        auto service = std::make_unique<InputMappingService>();
+        auto service = std::make_unique<InputMappingService>(fixedKeys());
         service->load();
         return service;
     });

@@ -58,6 +58,7 @@ protected:
                 SupportPage::Inputs{.cloud = services_.get<QilCloudService>(),
                                     .announcements = services_.get<AnnouncementService>(),
                                     .selection = selection_,
+                                    .drafts = services_.get<SupportDrafts>(),
                                     .signIn = [this] { openDialog<SignInDialog>(this, services_.get<QilAccountService>()); },
                                     .hasTitle = false});
         };

@@ -169,11 +169,9 @@ Task<> QilAccountService::fetchMe() {
     if (alive && signInNumber_ == signIn) handle_ = handle;
 }
 
-Task<> QilAccountService::refreshHandle() {
-    if (!isSignedIn() || !handle_.isEmpty()) co_return;
-    const WeakGuard alive = guard_.watch();
-    co_await fetchMe();
-    if (!alive || handle_.isEmpty()) co_return;
+void QilAccountService::learnHandle(const QString& handle) {
+    if (!isSignedIn() || !handle_.isEmpty() || handle.isEmpty()) return;
+    handle_ = handle;
     saveAccountFile();
     notifyListeners();
 }

@@ -61,8 +61,8 @@ public:
     /// Tells that the account is signed out, though nobody asked this studio for it.
     const Signal<>& wasSignedOut() const { return wasSignedOut_; }
 
-    /// Asks the service for the handle when it isn't known yet.
-    Task<> refreshHandle();
+    /// From whoever heard it from the service, when it isn't known yet.
+    void learnHandle(const QString& handle);
 
     const std::optional<TokenSet>& tokens() const override { return tokens_; }
     void setTokens(std::optional<TokenSet> tokens) override;

@@ -3,12 +3,15 @@
 #include "app/base/guarded.h"
 #include "app/base/log.h"
 #include "app/cloud/client/cloud_error_text.h"
+#include "app/cloud/state/back_off.h"
 
 namespace quillo {
 
 QilCloudService::QilCloudService(const Inputs& inputs)
     : with_(inputs), signIn_(inputs.account.signInNumber()), content_(inputs.account.api()), events_(inputs.account) {
     scope_.listen(with_.account, [this] { onAccountChanged(); });
+    askAgain_.setSingleShot(true);
+    QObject::connect(&askAgain_, &QTimer::timeout, [this] { spawn(refreshAll(), "QilCloudService"); });
 
     for (const char* kind : {"delivery", "project", "mocap"})
         refreshOnEvent(QString::fromLatin1(kind), &QilCloudService::fetchLibrary);
@@ -91,6 +94,9 @@ void QilCloudService::clear() {
     ++organisationRevision_;
     shownCalls_ = 0;
     lastError_.clear();
+    isLoaded_ = false;
+    pause_ = {};
+    askAgain_.stop();
     loadingThumbnails_.clear();
     notifyListeners();
 }
@@ -102,17 +108,24 @@ Task<bool> QilCloudService::refreshLibrary(CloudCall how) { return runBusy(fetch
 Task<bool> QilCloudService::refreshConnections(CloudCall how) { return runBusy(fetchConnections(), how); }
 Task<bool> QilCloudService::refreshGroups(CloudCall how) { return runBusy(fetchGroups(), how); }
 Task<bool> QilCloudService::refreshOrganisations(CloudCall how) { return runBusy(fetchOrganisations(), how); }
-Task<> QilCloudService::refreshSupportThreads() { co_await runBusy(fetchSupportThreads(), CloudCall::silent); }
-Task<> QilCloudService::refreshPolls() { co_await runBusy(fetchPolls(), CloudCall::silent); }
+Task<bool> QilCloudService::refreshSupportThreads(CloudCall how) { return runBusy(fetchSupportThreads(), how); }
+Task<bool> QilCloudService::refreshPolls(CloudCall how) { return runBusy(fetchPolls(), how); }
 
 Task<> QilCloudService::refreshAll() {
-    if (!with_.account.isSignedIn() || state_.me || isBusy()) co_return;
+    if (!with_.account.isSignedIn() || std::exchange(isLoaded_, true)) co_return;
     const WeakGuard alive = guard_.watch();
     const int signIn = signIn_;
     const auto mayGoOn = [this, alive, signIn] { return alive && signIn_ == signIn; };
-    co_await refreshAccount();
-    if (!mayGoOn() || !state_.me) co_return;  // out of reach: the event stream tells when that is over
-    spawn(with_.account.refreshHandle(), "QilCloudService");
+    askAgain_.stop();
+    co_await refreshAccount(pause_.count() == 0 ? CloudCall::shown : CloudCall::silent);
+    if (!mayGoOn()) co_return;
+    if (!state_.me) {
+        isLoaded_ = false;
+        pause_ = longerPause(pause_);
+        askAgain_.start(pause_);
+        co_return;
+    }
+    with_.account.learnHandle(state_.me->handle);
     co_await refreshLibrary();
     if (mayGoOn()) co_await refreshConnections();
     if (mayGoOn()) co_await refreshSupportThreads();
@@ -188,8 +201,8 @@ Task<> QilCloudService::onSupportEvent(QString threadId) {
 }
 
 Task<> QilCloudService::onStreamConnected() {
-    if (state_.me) co_await refreshPolls();
-    else co_await refreshAll();
+    if (!isLoaded_) co_await refreshAll();
+    else if (state_.me) co_await refreshPolls();
 }
 
 }  // namespace quillo

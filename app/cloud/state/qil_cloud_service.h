@@ -2,6 +2,8 @@
 
 #include <set>
 
+#include <QTimer>
+
 #include "app/cloud/client/api_path.h"
 #include "app/cloud/client/content_store.h"
 #include "app/cloud/state/cloud_state.h"
@@ -47,15 +49,15 @@ public:
 
     // ---- Lists: false when one could not be fetched; it then stays as it was ----
 
-    /// After a sign-in; nothing when the account is loaded already.
+    /// After a sign-in; nothing when the lists are there or on their way. Asks again until the service tells who it is.
     Task<> refreshAll();
     Task<bool> refreshAccount(CloudCall how = CloudCall::shown);
     Task<bool> refreshLibrary(CloudCall how = CloudCall::shown);
     Task<bool> refreshConnections(CloudCall how = CloudCall::shown);
     Task<bool> refreshGroups(CloudCall how = CloudCall::shown);
     Task<bool> refreshOrganisations(CloudCall how = CloudCall::shown);
-    Task<> refreshSupportThreads();
-    Task<> refreshPolls();
+    Task<bool> refreshSupportThreads(CloudCall how = CloudCall::silent);
+    Task<bool> refreshPolls(CloudCall how = CloudCall::silent);
 
     // ---- The account ----
 
@@ -217,6 +219,9 @@ private:
     bool isErrorSilent_ = false;  // a silent call set it
     int errors_ = 0;
     int signIn_ = 0;
+    bool isLoaded_ = false;  // by refreshAll(), which may still be at it
+    std::chrono::milliseconds pause_{0};
+    QTimer askAgain_;
     std::set<QString> loadingThumbnails_;
     std::vector<std::unique_ptr<EventRefresh>> eventRefreshes_;
     ContentStore content_;

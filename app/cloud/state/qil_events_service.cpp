@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/base/guarded.h"
+#include "app/cloud/state/back_off.h"
 
 namespace quillo {
 
@@ -97,7 +98,7 @@ void QilEventsService::onEvent(const CloudEvent& event) {
 void QilEventsService::scheduleReconnect() {
     stop();
     if (!isStarted_ || !account_.isSignedIn()) return;
-    backOff_ = backOff_ == 0ms ? 1000ms : backOff_ < 15000ms ? 2 * backOff_ : 30000ms;
+    backOff_ = longerPause(backOff_);
     reconnectTimer_.start(backOff_);
 }
 

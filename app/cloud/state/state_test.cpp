@@ -132,6 +132,16 @@ TEST_F(CloudServiceTest, ForgetsEverythingAtSignOutAndShowsTheNextUserNothingOfI
     EXPECT_TRUE(waitUntil([&] { return service.openStreams() == 0; }));
 }
 
+TEST_F(CloudServiceTest, AsksAgainWhoItIsThoughTheStreamIsOpen) {
+    service.with([](World& world) { world.addUser("leon"); });
+    service.inject({.path = "/users/me", .delay = 200ms, .status = 500});
+    mira.signIn("leon");
+    ASSERT_TRUE(waitUntil([&] { return mira.cloud.events().isConnected() && !mira.cloud.lastError().isEmpty(); }));
+    EXPECT_FALSE(mira.cloud.state().me);
+    EXPECT_TRUE(waitUntil([&] { return mira.account.handle() == "leon" && mira.cloud.state().isLibraryKnown; }));
+    EXPECT_EQ(mira.cloud.lastError(), "");
+}
+
 TEST_F(CloudServiceTest, WaitsLongerAfterEachRefusedStream) {
     service.inject({.path = "/events", .times = -1, .status = 401});
     service.dropStreams();

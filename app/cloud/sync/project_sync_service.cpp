@@ -91,6 +91,7 @@ void ProjectSyncService::setStatus(const QString& text) {
 
 Task<> ProjectSyncService::push(PushRequest request) {
     const WeakGuard alive = guard_.watch();
+    const int signIn = with_.cloud.account().signInNumber();
     PushOutcome outcome;
     bool isSuperseded = false;
     try {
@@ -112,6 +113,7 @@ Task<> ProjectSyncService::push(PushRequest request) {
     if (!isSuperseded) {
         lastError_ = outcome.error;
         lastProjectId_ = request.cloudProjectId;
+        lastSignIn_ = signIn;
     }
     if (const auto kept = outcomes_.find(request.cloudProjectId); kept != outcomes_.end() && request.isManual)
         kept->second = outcome;
@@ -154,7 +156,9 @@ std::optional<SyncState> ProjectSyncService::syncStateOf(const QString& projectI
 }
 
 QString ProjectSyncService::errorOf(const DocumentFileState& files) const {
-    return files.cloudProjectId.value() == lastProjectId_ ? lastError_ : QString();
+    const bool isOwn = files.cloudProjectId.value() == lastProjectId_ &&
+                       with_.cloud.account().signInNumber() == lastSignIn_;
+    return isOwn ? lastError_ : QString();
 }
 
 std::optional<bool> ProjectSyncService::isPushed(const DocumentFileState& files) {
@@ -204,6 +208,10 @@ Task<PushResult> ProjectSyncService::pushVersion(PushRequest request) {
     const auto checkAlive = [&alive] {
         if (!alive) throw SignInEndedError();
     };
+    setStatus(accountMessages().checkingWhatTheServerHas());
+    const QString versions = apiPath("/projects/{}/snapshots", request.cloudProjectId);
+    co_await callLinked("GET", versions + QStringLiteral("?limit=1"));  // before anything is uploaded in vain
+    checkAlive();
     setStatus(accountMessages().hashing());
     const auto upload = std::make_shared<Upload>();
     const KnownFile known = known_[request.projectPath];
@@ -237,17 +245,21 @@ Task<PushResult> ProjectSyncService::pushVersion(PushRequest request) {
                  {"message", request.isManual ? commonMessages().save() : accountMessages().autosaved()},
                  {"label", request.isManual ? versionLabelNow() : QString()}};
     if (const BundlePart* cover = upload->bundle.part(bundle::kCoverEntry)) version["cover_sha256"] = cover->sha256;
-    Json answer;
-    try {
-        answer = co_await with_.cloud.api().post(apiPath("/projects/{}/snapshots", request.cloudProjectId), version);
-    } catch (const ApiError& error) {
-        if (error.status() == 404) throw ApiError(404, accountMessages().theLinkedCloudProjectNoLongerExists());
-        throw;
-    }
+    const Json answer = co_await callLinked("POST", versions, version);
     PushResult result{
         .manifestSha256 = upload->manifestSha256, .uploadedCount = uploadedCount, .partCount = int(parts.size())};
     result.seq = qint64(JsonRecord(answer).get<double>("seq"));
     co_return result;
+}
+
+/// A call about the linked project. One that was deleted and one of another account are the same to the service.
+Task<Json> ProjectSyncService::callLinked(QByteArray method, QString path, Json body) {
+    try {
+        co_return co_await with_.cloud.api().request(method, path, body);
+    } catch (const ApiError& error) {
+        if (error.status() != 404) throw;
+        throw ApiError(404, accountMessages().theLinkedCloudProjectIsntInThisAccount());
+    }
 }
 
 /// A few at a time; the first failure is that of all.

@@ -77,7 +77,7 @@ public:
 
     /// Of the latest push, whichever project it was; the error is empty after one that went well.
     const QString& lastError() const { return lastError_; }
-    /// The same, when it was the document's own.
+    /// The same, when it was the document's own and under the present sign-in: another account may have the project.
     QString errorOf(const DocumentFileState& files) const;
     const std::optional<PushResult>& lastResult() const { return lastResult_; }
     const QDateTime& lastPushedAt() const { return lastPushedAt_; }
@@ -111,6 +111,7 @@ private:
     void startPush(const PushRequest& request);
     Task<> push(PushRequest request);
     Task<PushResult> pushVersion(PushRequest request);
+    Task<Json> callLinked(QByteArray method, QString path, Json body = {});
     Task<int> uploadParts(std::shared_ptr<Upload> upload);
     Task<> uploadWorker(std::shared_ptr<Upload> upload);
     void remember(const QString& projectId, const SyncState& state);
@@ -133,6 +134,7 @@ private:
     int uploadedCount_ = 0;
     int uploadTotal_ = 0;
     QString lastProjectId_;  // in the cloud
+    int lastSignIn_ = 0;
     QString lastError_;
     std::optional<PushResult> lastResult_;
     QDateTime lastPushedAt_;

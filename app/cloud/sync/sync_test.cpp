@@ -250,10 +250,16 @@ TEST_F(ProjectSync, AFailureIsToldAndTheNextSaveMendsIt) {
     QCoro::waitFor(sync.waitIdle());
     EXPECT_EQ(sync.lastError(), "");
 
-    service.with([&](World& world) { world.family("projects").clear(); });
-    save(first);
+    service.with([](World& world) { world.addUser("leon"); });
+    mira.signIn("leon");
+    service.forgetCalls();
+    save({{"project.json", projectOf("s", "other")}});
     QCoro::waitFor(sync.waitIdle());
-    EXPECT_EQ(sync.lastError(), "The linked cloud project no longer exists.");
+    EXPECT_EQ(sync.lastError(), "The linked cloud project isn't in this account.");
+    EXPECT_EQ(uploads(), 0u);
+    EXPECT_EQ(sync.errorOf(files), sync.lastError());
+    mira.signIn("mira");
+    EXPECT_EQ(sync.errorOf(files), "") << "she has it";
 }
 
 TEST_F(ProjectSync, ADocumentThatClosesWhileItIsLinkedLeavesNoProjectBehind) {

@@ -1,5 +1,7 @@
 #include "app/settings/keys/input_mapping_service.h"
 
+#include <algorithm>
+
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -100,6 +102,7 @@ KeyAssignment InputMappingService::assign(const QString& mode, AppAction action,
     using Outcome = KeyAssignment::Outcome;
     const std::optional<QString> key = logicalKeyName(chord.key);
     if (!key) return {Outcome::unsupportedKey};
+    if (std::ranges::find(fixed_, chord) != fixed_.end()) return {Outcome::fixed};
     if (const auto other = findConflict(mode, action, chord)) return {Outcome::taken, *other};
 
     const QString path = userFile();

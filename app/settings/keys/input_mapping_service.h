@@ -10,6 +10,7 @@ struct KeyAssignment {
     enum class Outcome {
         assigned,
         unsupportedKey,
+        fixed,  // a key that the studio has for good
         taken,  // by `takenBy`
     };
 
@@ -21,6 +22,9 @@ struct KeyAssignment {
 /// while there is none. Listeners hear of every file that was read.
 class InputMappingService : public ChangeNotifier {
 public:
+    /// No action can be given the fixed keys. What a user's file has already stays.
+    explicit InputMappingService(std::vector<KeyChord> fixed = {}) : fixed_(std::move(fixed)) {}
+
     /// keybindings.yaml in the app's data folder.
     static QString userFile();
 
@@ -52,6 +56,7 @@ private:
     void takeDefaults();
     static bool isDefault(const QString& mode, AppAction action, const KeyChord& chord);
 
+    const std::vector<KeyChord> fixed_;
     KeyBindings bindings_;
 };
 

@@ -134,6 +134,9 @@ TEST(ThemePresets, areFreeOfProblemsAndReadable) {
         for (const auto& [tool, style] : tokens.dynamicCard.tools)
             for (const HeadingStyle& band : {style.vertical, style.horizontal})
                 EXPECT_GE(contrast(band.text, band.fill), 4.5) << tool.toStdString();
+        // The colour of a tool also marks things on its own ground: the points of a pad, the curves of a graph.
+        for (const auto& [tool, style] : tokens.dynamicCard.tools)
+            EXPECT_GE(contrast(style.vertical.text, c.bgSurface), 4.5) << tool.toStdString();
     }
 }
 

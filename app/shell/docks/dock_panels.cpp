@@ -253,6 +253,7 @@ View DockPanel::controlContent() {
             }
         }
     }
+    if (cards.empty() && !ControlDock::isOffered(with_)) return {};  // popped out, and without a bar
     if (cards.empty()) return view<KEmptyState>({.icon = "sliders-horizontal", .message = editorMessages().openAPanelInTheBarAbove()});
     return view<PanelStrip>({.panels = std::move(cards)});
 }

@@ -22,6 +22,12 @@ constexpr DocumentKey kDocumentKeys[] = {
 
 std::span<const DocumentKey> documentKeys() { return kDocumentKeys; }
 
+std::vector<KeyChord> fixedKeys() {
+    std::vector<KeyChord> keys{kFitKey};
+    for (const DocumentKey& key : kDocumentKeys) keys.push_back(key.chord);
+    return keys;
+}
+
 QString shortcutOf(DocumentAction action) {
     const auto* const key = std::ranges::find(kDocumentKeys, action, &DocumentKey::run);
     return key == std::end(kDocumentKeys) ? QString() : key->chord.label();

@@ -29,8 +29,6 @@ namespace quillo {
 
 namespace {
 
-constexpr KeyChord kFitKey{.key = Qt::Key_0, .ctrl = true};
-
 RigKeyPress rigKeyOf(Qt::Key key, Qt::KeyboardModifiers modifiers, AppMode workspace) {
     const auto arrowOf = [](int key) -> std::optional<DirectionKey> {
         switch (key) {

@@ -104,8 +104,8 @@ private:
 
 class KTextPrompt final : public AnswerPanel<QString> {
 public:
-    KTextPrompt(QString title, QString text, QString confirm)
-        : title_(std::move(title)), text_(std::move(text)), confirm_(std::move(confirm)) {}
+    KTextPrompt(QString title, QString text, QString confirm, QString hint)
+        : title_(std::move(title)), text_(std::move(text)), confirm_(std::move(confirm)), hint_(std::move(hint)) {}
 
 protected:
     View build() override {
@@ -114,6 +114,7 @@ protected:
         return view<KSheetDialog>({
             .title = title_,
             .content = view<KTextField>({.text = text_,
+                                         .hint = hint_,
                                          .label = title_,
                                          .framed = true,
                                          .onSubmit = [this](QString text) { answer(text.trimmed()); }})
@@ -132,6 +133,7 @@ private:
     QString title_;
     TextController text_;
     QString confirm_;
+    QString hint_;
     FocusNode field_ = focusAtOnce(Qt::TabFocusReason);  // its text is selected
 };
 
@@ -179,8 +181,8 @@ Task<> runDialog(QWidget* owner, DialogPanel* dialog) {
     co_await ended;
 }
 
-Task<std::optional<QString>> askText(QWidget* owner, QString title, QString text, QString confirm) {
-    return showDialog<KTextPrompt>(owner, std::move(title), std::move(text), std::move(confirm));
+Task<std::optional<QString>> askText(QWidget* owner, QString title, QString text, QString confirm, QString hint) {
+    return showDialog<KTextPrompt>(owner, std::move(title), std::move(text), std::move(confirm), std::move(hint));
 }
 
 Task<bool> askWhether(QWidget* owner, QString title, QString text, QString action, KButtonVariant variant) {

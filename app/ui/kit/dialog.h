@@ -111,7 +111,8 @@ void openDialog(QWidget* owner, Arguments&&... arguments) {
 
 /// Asks for a line of text: a name. Gives it without blanks around it.
 ///   const std::optional<QString> name = co_await askText(this, say.rename(), layer.name);
-Task<std::optional<QString>> askText(QWidget* owner, QString title, QString text = {}, QString confirm = {});
+Task<std::optional<QString>> askText(QWidget* owner, QString title, QString text = {}, QString confirm = {},
+                                     QString hint = {});
 
 /// Asks whether to do what can't be undone; `action` is the verb on the button.
 Task<bool> askWhether(QWidget* owner, QString title, QString text, QString action,

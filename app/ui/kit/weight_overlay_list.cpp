@@ -14,6 +14,9 @@ namespace {
 constexpr int kFade = 180;         // ms
 constexpr double kShaded = 0.6;    // of the width, from the right
 constexpr double kTextInset = 10;  // beside the frame's own
+// The faces below are lights on black, whatever the theme is.
+constexpr QColor kShade(0x1F, 0x20, 0x22, 0xD1);
+constexpr QColor kText(0xC2, 0xC4, 0xC9);
 
 QString textOf(const WeightEntry& entry) {
     if (!entry.weight) return entry.name;
@@ -52,13 +55,13 @@ protected:
         const double inset = theme.card.margin;
         const QRectF box = QRectF(rect()).adjusted(inset, 0, -inset, 0);
         QLinearGradient shade(box.topRight(), box.topRight() - QPointF(kShaded * box.width(), 0));
-        shade.setColorAt(0, theme.glass.fill);
-        shade.setColorAt(1, withOpacity(theme.glass.fill, 0));
+        shade.setColorAt(0, kShade);
+        shade.setColorAt(1, withOpacity(kShade, 0));
         painter.setPen(Qt::NoPen);
         painter.setBrush(shade);
         painter.drawRoundedRect(box, theme.card.radius, theme.card.radius);
 
-        const TextStyle style = text().bodySecondary();
+        const TextStyle style = text().styleFor(kText, theme.typography.bodySize);
         const double line = textHeight(style);
         double y = std::max(0.0, (height() - line * double(lines_.size())) / 2);
         for (const QString& text : lines_) {

@@ -20,7 +20,7 @@ namespace quillo {
 
 QString AccountPage::title() const { return accountMessages().account(); }
 
-Task<> AccountPage::refresh() { co_await cloud_.refreshAccount(CloudCall::silent); }
+Task<> AccountPage::refresh(CloudCall how) { co_await cloud_.refreshAccount(how); }
 
 CloudPage::Page AccountPage::page() {
     const AccountMessages say = accountMessages();

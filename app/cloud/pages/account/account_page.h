@@ -11,7 +11,7 @@ public:
 protected:
     Page page() override;
     QString title() const override;
-    Task<> refresh() override;
+    Task<> refresh(CloudCall how) override;
 
 private:
     void addProfile(Views& rows, const MeOut& me);

@@ -22,6 +22,12 @@ TEST(AccountPage, ChangesReachTheAccountAndTheLastStepAsksForTheHandle) {
     shown.press("In the directory");
     EXPECT_TRUE(waitUntil([&] { return mira.cloud.state().me->directoryListed != wasListed && !mira.cloud.isBusy(); }));
 
+    service.inject({.path = "/users/me", .method = "PATCH", .status = 409, .body = R"({"detail": "Not now."})"});
+    shown.press("In the directory");
+    ASSERT_TRUE(waitUntil([&] { return shown.says("Not now."); }));
+    shown.press("Try again");
+    EXPECT_TRUE(waitUntil([&] { return !shown.says("Not now."); }));
+
     DeleteAccountDialog dialog(mira.cloud, "mira");
     ShownPanel asked(dialog, {420, 300});
     asked.type("Handle", "mir");  // Enter does nothing yet

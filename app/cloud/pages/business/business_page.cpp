@@ -38,7 +38,9 @@ QString BusinessPage::title() const { return cloudViewLabel(CloudView::company);
 
 // ---- What is loaded ----
 
-Task<> BusinessPage::refresh() { co_await cloud_.refreshOrganisations(); }
+Task<> BusinessPage::refresh(CloudCall) { co_await cloud_.refreshOrganisations(); }
+
+void BusinessPage::forgetUser() { invitee_.clear(); }
 
 void BusinessPage::onCloudChanged() {
     if (seenRevision_ == cloud_.organisationRevision()) return;

@@ -20,7 +20,14 @@ constexpr double kActionsWidth = 190;  // one grid for all tables of the page
 
 QString ConnectionsPage::title() const { return cloudViewLabel(CloudView::connections); }
 
-Task<> ConnectionsPage::refresh() { co_await cloud_.refreshConnections(); }
+Task<> ConnectionsPage::refresh(CloudCall) { co_await cloud_.refreshConnections(); }
+
+void ConnectionsPage::forgetUser() {
+    ++searches_;
+    found_.clear();
+    hasSearched_ = false;
+    searched_.clear();
+}
 
 CloudPage::Page ConnectionsPage::page() {
     watch(filter_);

@@ -39,6 +39,12 @@ TEST(ConnectionsPage, FindsSomebodyAsksAndIsAnswered) {
     EXPECT_EQ(mira.cloud.state().acceptedConnections.size(), 1u);
     shown.type("Search connections", "nobody", Qt::Key(0));
     EXPECT_FALSE(shown.says("@noor, Other, , "));
+
+    service.with([](World& world) { world.addUser("leon"); });
+    mira.signIn("leon");
+    ASSERT_TRUE(waitUntil([&] { return mira.cloud.state().me && !mira.cloud.isBusy(); }));
+    ShownPanel::settle();
+    EXPECT_FALSE(shown.texts().join('|').contains("noor")) << "found by another user";
 }
 
 }  // namespace

@@ -37,19 +37,15 @@ struct FilesPage::OpenProject {
     QString error{};  // of its latest push
 };
 
-FilesPage::FilesPage(const Inputs& inputs)
-    : CloudPage(inputs.cloud), with_(inputs), signIn_(inputs.cloud.account().signInNumber()) {
-    scope_.listen(cloud_, [this] {
-        followAccount();
-        followChosenProject();
-    });
+FilesPage::FilesPage(const Inputs& inputs) : CloudPage(inputs.cloud), with_(inputs) {
+    scope_.listen(cloud_, [this] { followChosenProject(); });
 }
 
 QString FilesPage::title() const { return hubMessages().yourFiles(); }
 
-Task<> FilesPage::refresh() {
+Task<> FilesPage::refresh(CloudCall how) {
     const WeakGuard alive = guard_.watch();
-    co_await cloud_.refreshLibrary(CloudCall::silent);
+    co_await cloud_.refreshLibrary(how);
     if (!alive || !project_ || versionsError_.isEmpty()) co_return;
     const QString error = co_await loadVersions(project_->id);
     if (alive && !error.isEmpty()) showError(error);  // which offers another try
@@ -169,7 +165,7 @@ QString FilesPage::syncText(const OpenProject& project) const {
     if (!project.isSaved) return documentMessages().saveTheProjectFirst();
     if (with_.sync.isPushing()) return say.syncing();
     if (!project.isLinked) return say.notInTheCloudSentence();
-    if (project.isLinkDead) return say.theLinkedCloudProjectNoLongerExists();
+    if (project.isLinkDead) return say.theLinkedCloudProjectIsntInThisAccount();
     if (!project.error.isEmpty()) return say.lastSyncFailed();
     if (!project.hasChanges) return commonMessages().checking();
     return *project.hasChanges ? hubMessages().changesNotInTheCloudYet() : say.synced();
@@ -256,10 +252,7 @@ void FilesPage::chooseMocap(const QString& id) {
     requestRebuild();
 }
 
-/// What an earlier user had chosen is nobody's business.
-void FilesPage::followAccount() {
-    const int signIn = cloud_.account().signInNumber();
-    if (std::exchange(signIn_, signIn) == signIn) return;
+void FilesPage::forgetUser() {
     chooseProject({});
     openedSet_.reset();
 }

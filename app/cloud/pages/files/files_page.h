@@ -30,7 +30,8 @@ public:
 protected:
     Page page() override;
     QString title() const override;
-    Task<> refresh() override;
+    Task<> refresh(CloudCall how) override;
+    void forgetUser() override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:
@@ -89,7 +90,6 @@ private:
     // ---- What is chosen ----
     void chooseProject(const QString& id);
     void chooseMocap(const QString& id);
-    void followAccount();
     void followChosenProject();
     Task<QString> loadVersions(QString projectId);
     View details();
@@ -100,7 +100,6 @@ private:
     Task<QString> deleteVersion(QString projectId, qint64 seq);
 
     const Inputs with_;
-    int signIn_;  // whose files these are
     TextController search_;
     std::set<QString> ticked_;  // kind and id of each row
     std::map<QString, std::pair<qsizetype, QPixmap>> pictures_;

@@ -30,6 +30,11 @@ View fieldLabel(QString label, double width) {
 
 }  // namespace
 
+CloudPage::CloudPage(QilCloudService& cloud)
+    : cloud_(cloud), signIn_(cloud.account().signInNumber()), isUserKnown_(cloud.state().me) {
+    scope_.listen(cloud, [this] { followUser(); });
+}
+
 // ---- What it shows ----
 
 View CloudPage::build() {
@@ -78,25 +83,38 @@ View CloudPage::frame(Page page) {
 
 View CloudPage::errorLine() {
     const QString text = !error_.isEmpty() ? error_ : cloud_.account().isSignedIn() ? cloud_.lastError() : QString();
-    return pageErrorLine(this, text, [this] { refreshNow(); });
+    return pageErrorLine(this, text, [this] { tryAgain(); });
 }
 
 // ---- What it does ----
 
 void CloudPage::showEvent(QShowEvent* event) {
     Panel::showEvent(event);
-    if (cloud_.account().isSignedIn()) spawn(load(), "CloudPage");
+    if (isUserKnown_) spawn(load(), "CloudPage");
 }
 
-void CloudPage::refreshNow() {
+/// The artist may sign in from anywhere, and the service may be out of reach at first.
+void CloudPage::followUser() {
+    const int signIn = cloud_.account().signInNumber();
+    if (std::exchange(signIn_, signIn) != signIn) {
+        hasLoaded_ = false;
+        showError({});
+        if (!cloud_.account().isSignedIn()) forgetUser();
+    }
+    const bool wasKnown = std::exchange(isUserKnown_, cloud_.state().me.has_value());
+    if (isUserKnown_ && !wasKnown && isVisible()) spawn(load(), "CloudPage");
+}
+
+void CloudPage::tryAgain() {
     showError({});
-    spawn(load(), "CloudPage");
+    spawn(load(CloudCall::shown), "CloudPage");
 }
 
-Task<> CloudPage::load() {
+Task<> CloudPage::load(CloudCall how) {
     const WeakGuard alive = guard_.watch();
-    co_await refresh();
-    if (!alive) co_return;
+    const int signIn = signIn_;
+    co_await refresh(how);
+    if (!alive || signIn != signIn_) co_return;
     hasLoaded_ = true;
     requestRebuild();
 }
@@ -151,7 +169,6 @@ Task<> CloudPage::signInAndStay() {
     const WeakGuard alive = guard_.watch();
     const bool isSignedIn = co_await askToSignIn(this, cloud_.account());
     if (!alive || !isSignedIn) co_return;
-    spawn(load(), "CloudPage");
     rebuildNow();
     for (QWidget* control : findChildren<QWidget*>()) {
         if (!control->isVisible() || !control->isEnabled() || control->focusProxy() ||

@@ -11,7 +11,7 @@ namespace quillo {
 /// an error line that stays in view, and a sign-in while nobody is signed in. It rebuilds with the cloud's state.
 class CloudPage : public Panel {
 public:
-    explicit CloudPage(QilCloudService& cloud) : cloud_(cloud) {}
+    explicit CloudPage(QilCloudService& cloud);
 
 protected:
     struct Page {
@@ -28,8 +28,11 @@ protected:
     virtual Page signedOutPage();
     /// The name of the page, shown while nobody is signed in.
     virtual QString title() const = 0;
-    /// Fetches anew what the page shows: each time that it appears, and to try again after an error.
-    virtual Task<> refresh() = 0;
+    /// Fetches anew what the page shows: each time that it appears, after each sign-in and, then as a shown call, to try
+    /// again after an error. Pages whose lists nobody else fetches always show it.
+    virtual Task<> refresh(CloudCall how) = 0;
+    /// Drops what the page itself holds of the user who has just gone.
+    virtual void forgetUser() {}
 
     /// Runs what a control of the page asks for. While it runs, isWorking() is true; what it says went wrong, or what
     /// the cloud does, is shown below the page until the next one.
@@ -56,14 +59,18 @@ protected:
 private:
     View frame(Page page);
     View errorLine();
-    void refreshNow();
-    Task<> load();
+    void followUser();
+    void tryAgain();
+    Task<> load(CloudCall how = CloudCall::silent);
     Task<> signInAndStay();
     Task<> follow(Task<QString> action);
 
     QString error_;  // of the page's own actions
     int working_ = 0;
     bool hasLoaded_ = false;
+    int signIn_;  // whose page this is
+    bool isUserKnown_;
+    ListenerScope scope_;
 };
 
 /// What went wrong, at the foot of a page, with a way to try again; nothing when nothing did.

@@ -9,6 +9,7 @@
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
 #include "app/l10n/hub_messages.h"
+#include "app/l10n/tracker_messages.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/pictures.h"
 #include "app/ui/kit/segmented.h"
@@ -73,7 +74,11 @@ QString GroupsPage::title() const { return cloudViewLabel(CloudView::groups); }
 
 // ---- What is loaded ----
 
-Task<> GroupsPage::refresh() {
+void GroupsPage::forgetUser() {
+    if (shown_) with_.navigation.go(CloudPlace::ofView(CloudView::groups));
+}
+
+Task<> GroupsPage::refresh(CloudCall) {
     const WeakGuard alive = guard_.watch();
     co_await cloud_.refreshGroups();
     if (alive) co_await reload();
@@ -527,8 +532,8 @@ Task<QString> GroupsPage::sendInvite(QString handle, QString level) {
 }
 
 Task<> GroupsPage::createGroup() {
-    const std::optional<QString> name =
-        co_await askText(this, hubMessages().newGroup(), QString(), commonMessages().create());
+    const std::optional<QString> name = co_await askText(this, hubMessages().newGroup(), QString(),
+                                                         commonMessages().create(), trackerMessages().groupName());
     if (!name || name->isEmpty()) co_return;
     const WeakGuard alive = guard_.watch();
     const std::optional<GroupOut> group = co_await cloud_.createGroup(*name);

@@ -25,7 +25,8 @@ public:
 protected:
     Page page() override;
     QString title() const override;
-    Task<> refresh() override;
+    Task<> refresh(CloudCall) override;
+    void forgetUser() override;
 
 private:
     struct Request {

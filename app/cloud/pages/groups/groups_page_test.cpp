@@ -66,6 +66,24 @@ TEST_F(GroupsPageTest, InvitesAFriendWhoJoins) {
     EXPECT_FALSE(invited.says("Invite"));
 }
 
+TEST_F(GroupsPageTest, FillsWhoeverSignsInAndFromWherever) {
+    SignedInStudio mira(service, "mira");
+    SignedInStudio noor(service, "noor");
+    ASSERT_TRUE(QCoro::waitFor(noor.cloud.createGroup(QStringLiteral("Winter cast"))));
+    const auto group = QCoro::waitFor(mira.cloud.createGroup(QStringLiteral("Autumn cast")));
+    CloudNavigation at;
+    at.go(CloudPlace::ofGroup(group->id));
+    const auto page = pageOf(mira, at);
+    ShownPanel shown(*page, {1100, 760});
+    ASSERT_TRUE(waitUntil([&] { return shown.says("Autumn cast") && !mira.cloud.isBusy(); }));
+    service.inject({.path = "/users/me", .delay = std::chrono::milliseconds(100), .status = 503});
+    mira.signIn("noor");
+    const auto hasGroup = [&] { return shown.texts().join('|').contains("Winter cast"); };
+    EXPECT_TRUE(waitUntil(hasGroup)) << shown.texts().join("|").toStdString();
+    EXPECT_FALSE(at.place().group);
+    EXPECT_FALSE(shown.says("Try again"));
+}
+
 TEST_F(GroupsPageTest, ReadersOpenFilesAndAreToldWhatWentWrong) {
     SignedInStudio mira(service, "mira");
     const auto group = QCoro::waitFor(mira.cloud.createGroup(QStringLiteral("Autumn cast")));

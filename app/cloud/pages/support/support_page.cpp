@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/base/when_done.h"
 #include "app/cloud/account/web_links.h"
 #include "app/cloud/pages/frame/cloud_page.h"
 #include "app/cloud/pages/support/poll_card.h"
@@ -45,14 +46,14 @@ void SupportPage::resizeEvent(QResizeEvent* event) {
     if (isNarrow() != wasNarrow_) requestRebuild();
 }
 
-Task<> SupportPage::refresh() {
+Task<> SupportPage::refresh(CloudCall how) {
     const WeakGuard alive = guard_.watch();
     const int signIn = with_.cloud.account().signInNumber();
     isLoading_ = isLoading_ || signIn_ != signIn;
     signIn_ = signIn;
     if (!with_.cloud.account().isSignedIn()) co_return;
-    spawn(with_.cloud.refreshPolls(), "SupportPage");
-    co_await with_.cloud.refreshSupportThreads();
+    whenDone(guard_, with_.cloud.refreshPolls(how), "SupportPage", [](bool) {});
+    co_await with_.cloud.refreshSupportThreads(how);
     if (!alive) co_return;
     isLoading_ = false;
     requestRebuild();
@@ -136,7 +137,7 @@ QString SupportPage::errorText() const {
 }
 
 View SupportPage::errorLine() {
-    return pageErrorLine(this, errorText(), [this] { spawn(refresh(), "SupportPage"); });
+    return pageErrorLine(this, errorText(), [this] { spawn(refresh(CloudCall::shown), "SupportPage"); });
 }
 
 View SupportPage::listPane(const std::vector<Item>& items) {
@@ -183,10 +184,10 @@ View SupportPage::listPane(const std::vector<Item>& items) {
 View SupportPage::detailPane(const std::vector<Item>& items) {
     if (with_.selection.value() == kNewKey && with_.cloud.account().isSignedIn()) {
         const auto created = [this](const QString& id) { with_.selection.set(QStringLiteral("thread:") + id); };
-        return column({widget<NewSupportThreadForm>([this, created] {
-                           return std::make_unique<NewSupportThreadForm>(with_.cloud, subjectField_, created);
-                       }).expand()})
-            .key(kNewKey);
+        const auto form = [this, created] {
+            return std::make_unique<NewSupportThreadForm>(with_.cloud, with_.drafts, subjectField_, created);
+        };
+        return column({widget<NewSupportThreadForm>(form).expand()}).key(kNewKey);
     }
     const auto item = std::find_if(items.begin(), items.end(),
                                    [this](const Item& one) { return one.key == with_.selection.value(); });
@@ -197,8 +198,8 @@ View SupportPage::detailPane(const std::vector<Item>& items) {
     const QString id = item->id;
     View detail;
     if (item->key.startsWith(QLatin1String("thread:")))
-        detail =
-            widget<SupportThreadPanel>([this, id] { return std::make_unique<SupportThreadPanel>(with_.cloud, id); });
+        detail = widget<SupportThreadPanel>(
+            [this, id] { return std::make_unique<SupportThreadPanel>(with_.cloud, id, with_.drafts.reply(id)); });
     else if (item->key.startsWith(QLatin1String("poll:")))
         detail = widget<PollCard>([this, id] { return std::make_unique<PollCard>(with_.cloud, id); });
     else detail = announcementView(id);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/cloud/pages/support/support_drafts.h"
 #include "app/cloud/state/qil_cloud_service.h"
 #include "app/cloud/support/announcement_service.h"
 #include "app/ui/kit/icon.h"
@@ -19,6 +20,7 @@ public:
         QilCloudService& cloud;
         AnnouncementService& announcements;
         SupportSelection& selection;
+        SupportDrafts& drafts;
         std::function<void()> signIn{};
         bool hasTitle = true;  // false where the surroundings have one
     };
@@ -47,7 +49,7 @@ private:
     QString errorText() const;
     View errorLine();
     bool isNarrow() const;
-    Task<> refresh();
+    Task<> refresh(CloudCall how = CloudCall::silent);
 
     const Inputs with_;
     bool wasNarrow_ = false;

@@ -40,8 +40,12 @@ TEST(SupportPage, ThreadsPollsAndNewsStandInOneList) {
     ASSERT_TRUE(QCoro::waitFor(news.fetch()));
     int signIns = 0;
     SupportSelection selection;
-    SupportPage page(
-        {.cloud = mira.cloud, .announcements = news, .selection = selection, .signIn = [&] { ++signIns; }});
+    SupportDrafts drafts(mira.account);
+    SupportPage page({.cloud = mira.cloud,
+                      .announcements = news,
+                      .selection = selection,
+                      .drafts = drafts,
+                      .signIn = [&] { ++signIns; }});
     ShownPanel shown(page, {1000, 700});
     ASSERT_TRUE(waitUntil([&] { return shown.says("What takes longest?"); }));
     EXPECT_TRUE(shown.says("Quiet hours on Sunday"));
@@ -97,6 +101,34 @@ TEST(SupportPage, ThreadsPollsAndNewsStandInOneList) {
     EXPECT_FALSE(shown.says("Lashes"));
     shown.press("Sign in…");
     EXPECT_EQ(signIns, 1);
+}
+
+TEST(SupportPage, AMessageWaitsForItsWriterUntilItIsSent) {
+    test_cloud::TestCloud service;
+    SignedInStudio mira(service, "mira");
+    service.with([](World& world) { world.addUser("noor"); });
+    ASSERT_TRUE(waitUntil([&] { return !mira.account.handle().isEmpty(); }));
+    SupportDrafts drafts(mira.account);
+    // Each time the form is a new one, as after a look at another page.
+    const auto withForm = [&](const std::function<void(ShownPanel&, QPlainTextEdit&)>& use) {
+        NewSupportThreadForm form(mira.cloud, drafts, FocusNode(), [](const QString&) {});
+        ShownPanel shown(form);
+        use(shown, *form.findChild<QPlainTextEdit*>());
+    };
+    withForm([](ShownPanel&, QPlainTextEdit& text) { text.setPlainText("It hangs."); });
+    mira.signIn("mira");
+    ASSERT_TRUE(waitUntil([&] { return !mira.account.handle().isEmpty(); }));
+    withForm([&](ShownPanel& shown, QPlainTextEdit& text) {
+        EXPECT_EQ(text.toPlainText(), "It hangs.");
+        shown.press("Send");  // and away
+    });
+    ASSERT_TRUE(waitUntil([&] { return mira.cloud.state().supportThreads.size() == 1; }));
+    withForm([](ShownPanel&, QPlainTextEdit& text) {
+        EXPECT_EQ(text.toPlainText(), "");
+        text.setPlainText("Mine");
+    });
+    mira.signIn("noor");
+    withForm([](ShownPanel&, QPlainTextEdit& text) { EXPECT_EQ(text.toPlainText(), ""); });
 }
 
 TEST(SupportPage, TimeLeftIsToldInWholeUnits) {

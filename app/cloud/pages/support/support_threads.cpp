@@ -31,11 +31,31 @@ View errorText(const QWidget* panel, const QString& text) {
     return view<KText>({.text = text, .color = appThemeTokensOf(panel).colors.error, .maxLines = 0});
 }
 
+// What was sent is no draft any more, also when the artist has left the page meanwhile.
+
+Task<bool> sendReply(QilCloudService& cloud, QString thread, TextController reply) {
+    const QString text = reply.text();
+    const bool isSent = co_await cloud.sendSupportReply(thread, text);
+    if (isSent && reply.text() == text) reply.clear();
+    co_return isSent;
+}
+
+Task<std::optional<SupportThreadOut>> startThread(QilCloudService& cloud, TextController subject, TextController body) {
+    const QString text = body.text();
+    std::optional<SupportThreadOut> thread = co_await cloud.createSupportThread(subject.text(), text);
+    if (thread && body.text() == text) {
+        subject.clear();
+        body.clear();
+    }
+    co_return thread;
+}
+
 }  // namespace
 
 // ---- A thread ----
 
-SupportThreadPanel::SupportThreadPanel(QilCloudService& cloud, QString id) : cloud_(cloud), id_(std::move(id)) {
+SupportThreadPanel::SupportThreadPanel(QilCloudService& cloud, QString id, TextController reply)
+    : cloud_(cloud), id_(std::move(id)), reply_(std::move(reply)) {
     scope_.listen(cloud_, [this] { markRead(); });
     spawn(load(), "SupportThreadPanel");
 }
@@ -149,13 +169,11 @@ View SupportThreadPanel::replyArea() {
 }
 
 void SupportThreadPanel::send() {
-    const QString text = reply_.text().trimmed();
-    if (isSending_ || text.isEmpty()) return;
+    if (isSending_ || reply_.text().trimmed().isEmpty()) return;
     isSending_ = true;
     requestRebuild();
-    whenDone(guard_, cloud_.sendSupportReply(id_, text), "SupportThreadPanel", [this, text](bool isSent) {
+    whenDone(guard_, sendReply(cloud_, id_, reply_), "SupportThreadPanel", [this](bool isSent) {
         isSending_ = false;
-        if (isSent && reply_.text().trimmed() == text) reply_.clear();
         rebuildNow();
         if (isSent) showNewest();
     });
@@ -193,7 +211,7 @@ void NewSupportThreadForm::send() {
     if (isSending_ || body_.text().trimmed().isEmpty()) return;
     isSending_ = true;
     requestRebuild();
-    whenDone(guard_, cloud_.createSupportThread(subject_.text(), body_.text()), "NewSupportThreadForm",
+    whenDone(guard_, startThread(cloud_, subject_, body_), "NewSupportThreadForm",
              [this](const std::optional<SupportThreadOut>& thread) {
                  isSending_ = false;
                  hasFailed_ = !thread;

@@ -3,8 +3,8 @@
 #include <QPointer>
 #include <QScrollBar>
 
+#include "app/cloud/pages/support/support_drafts.h"
 #include "app/cloud/state/qil_cloud_service.h"
-#include "app/ui/kit/text_controller.h"
 #include "app/ui/view/focus.h"
 #include "app/ui/view/panel.h"
 
@@ -14,7 +14,7 @@ namespace quillo {
 /// in sight.
 class SupportThreadPanel final : public Panel {
 public:
-    SupportThreadPanel(QilCloudService& cloud, QString id);
+    SupportThreadPanel(QilCloudService& cloud, QString id, TextController reply);
 
 protected:
     View build() override;
@@ -31,7 +31,7 @@ private:
 
     QilCloudService& cloud_;
     const QString id_;
-    TextController reply_;
+    const TextController reply_;
     bool isSending_ = false;
     QPointer<QScrollBar> scrollBar_;  // of the messages
     bool isAtNewest_ = true;
@@ -45,8 +45,13 @@ private:
 class NewSupportThreadForm final : public Panel {
 public:
     /// Whoever opens it for the artist gives `subjectField` the focus.
-    NewSupportThreadForm(QilCloudService& cloud, const FocusNode& subjectField, std::function<void(QString id)> created)
-        : cloud_(cloud), subjectField_(subjectField), created_(std::move(created)) {}
+    NewSupportThreadForm(QilCloudService& cloud, SupportDrafts& drafts, const FocusNode& subjectField,
+                         std::function<void(QString id)> created)
+        : cloud_(cloud),
+          subjectField_(subjectField),
+          created_(std::move(created)),
+          subject_(drafts.newSubject()),
+          body_(drafts.newMessage()) {}
 
 protected:
     View build() override;
@@ -57,8 +62,8 @@ private:
     QilCloudService& cloud_;
     const FocusNode subjectField_;
     const std::function<void(QString id)> created_;
-    TextController subject_;
-    TextController body_;
+    const TextController subject_;
+    const TextController body_;
     bool isSending_ = false;
     bool hasFailed_ = false;
     LifetimeGuard guard_;

@@ -90,8 +90,10 @@ void KeyBindingsSection::take(const QKeyEvent& press) {
     requestRebuild();
     if (press.key() == Qt::Key_Escape) return;
     try {
-        const KeyAssignment assignment = keys_.assign(binding.mode, binding.action, chordOf(press));
+        const KeyChord chord = chordOf(press);
+        const KeyAssignment assignment = keys_.assign(binding.mode, binding.action, chord);
         if (assignment.outcome == KeyAssignment::Outcome::unsupportedKey) message_ = poseMessages().keyNotSupported();
+        if (assignment.outcome == KeyAssignment::Outcome::fixed) message_ = poseMessages().inUseName(chord.label());
         if (assignment.outcome == KeyAssignment::Outcome::taken)
             message_ = poseMessages().inUseName(actionTitle(assignment.takenBy));
     } catch (...) {

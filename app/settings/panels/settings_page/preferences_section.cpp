@@ -1,11 +1,13 @@
 #include "app/settings/panels/settings_page/preferences_section.h"
 
+#include "app/base/guarded.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
 #include "app/l10n/settings_messages.h"
 #include "app/l10n/table/languages.h"
 #include "app/settings/database/preferences_store.h"
+#include "app/settings/panels/settings_page/failure_line.h"
 #include "app/ui/kit/binary_toggle.h"
 #include "app/ui/kit/button.h"
 #include "app/ui/kit/menu_choice.h"
@@ -67,9 +69,10 @@ View PreferencesSection::build() {
     }
     return column({
         scrolling(column({std::move(rows), alignedSliders(this, std::move(sliders))})).expand(),
+        failureLine(this, failure_),
         row({spring(), view<KButton>({.label = settingsMessages().resetToDefaults(),
                                       .variant = KButtonVariant::subtle,
-                                      .onTap = [this] { preferences_.resetSection(section_); }})
+                                      .onTap = [this] { run([this] { preferences_.resetSection(section_); }); }})
                            .enabled(isSectionChanged())}),
     });
 }
@@ -77,7 +80,9 @@ View PreferencesSection::build() {
 View PreferencesSection::rowOf(const ChoicePreference& preference) {
     std::vector<KOption<QString>> options;
     for (const QString& option : preference.options) options.push_back({option, optionText(preference, option)});
-    const auto choose = [this, &preference](const QString& chosen) { preferences_.setValue(preference, chosen); };
+    const auto choose = [this, &preference](const QString& chosen) {
+        run([&] { preferences_.setValue(preference, chosen); });
+    };
     return labelled(preference, view<KMenuChoice<QString>>({.label = labelOf(preference),
                                                             .options = std::move(options),
                                                             .value = preferences_.read(preference),
@@ -85,7 +90,7 @@ View PreferencesSection::rowOf(const ChoicePreference& preference) {
 }
 
 View PreferencesSection::rowOf(const BoolPreference& preference) {
-    const auto choose = [this, &preference](bool on) { preferences_.setValue(preference, on); };
+    const auto choose = [this, &preference](bool on) { run([&] { preferences_.setValue(preference, on); }); };
     return labelled(preference, view<KBinaryToggle<bool>>({.first = {.value = false, .label = commonMessages().off()},
                                                            .second = {.value = true, .label = commonMessages().on()},
                                                            .value = preferences_.read(preference),
@@ -117,9 +122,18 @@ KNumberSlider::Props PreferencesSection::sliderOf(const IntPreference& preferenc
             .onChangeEnd =
                 [this] {
                     if (const auto chosen = std::exchange(sliding_, std::nullopt))
-                        preferences_.setValue(*chosen->preference, chosen->value);
-                    requestRebuild();
+                        run([&] { preferences_.setValue(*chosen->preference, chosen->value); });
                 }};
+}
+
+void PreferencesSection::run(const std::function<void()>& change) {
+    failure_.clear();
+    try {
+        change();
+    } catch (...) {
+        failure_ = commonMessages().couldNotSaveError(currentErrorText());
+    }
+    requestRebuild();
 }
 
 bool PreferencesSection::isSectionChanged() const {

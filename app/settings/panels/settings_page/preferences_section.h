@@ -23,6 +23,8 @@ private:
     View labelled(const PreferenceDefinition& preference, View control, std::optional<double> after = {});
     KNumberSlider::Props sliderOf(const IntPreference& preference);
     bool isSectionChanged() const;
+    /// Changes a preference, and shows why that failed.
+    void run(const std::function<void()>& change);
 
     PreferencesStore& preferences_;
     const QString section_;
@@ -32,6 +34,7 @@ private:
         int value;
     };
     std::optional<Sliding> sliding_;
+    QString failure_;
 };
 
 }  // namespace quillo

@@ -32,7 +32,7 @@ protected:
     AppDatabase database_{":memory:"};
     PreferencesStore preferences_{database_};
     ThemeService theme_;
-    InputMappingService keys_;
+    InputMappingService keys_{{{.key = Qt::Key_S, .ctrl = true}}};
     std::unique_ptr<SettingsPage> page_;
     std::unique_ptr<ShownPanel> shown_;
 };
@@ -47,6 +47,18 @@ TEST_F(SettingsPageTest, changesAndResetsPreferences) {
     shown_->press("Memory");
     EXPECT_TRUE(shown_->says("Memory limit")) << shown_->texts().join(", ").toStdString();
     EXPECT_FALSE(shown_->says("Language"));
+}
+
+TEST_F(SettingsPageTest, saysWhyAPreferenceSpringsBack) {
+    database_.execute("pragma query_only = on");
+    shown_->press("Language: System language");
+    shown_->press("Español");
+    EXPECT_TRUE(shown_->says("Could not save: attempt to write a readonly database"))
+        << shown_->texts().join(", ").toStdString();
+    database_.execute("pragma query_only = off");
+    shown_->press("Language: System language");
+    shown_->press("Español");
+    EXPECT_FALSE(shown_->texts().join(", ").contains("Could not save"));
 }
 
 TEST_F(SettingsPageTest, asksForAKeyBeforeAnybodyElseGetsIt) {
@@ -65,6 +77,7 @@ TEST_F(SettingsPageTest, asksForAKeyBeforeAnybodyElseGetsIt) {
     const Case cases[] = {{Qt::Key_Shift, Qt::ShiftModifier, "Tool move: Press a key", ""},
                           {Qt::Key_Escape, {}, "Tool move: V", ""},
                           {Qt::Key_M, {}, "Tool move: V", "In use: Tool mesh"},
+                          {Qt::Key_S, Qt::ControlModifier, "Tool move: V", "In use: Ctrl+S"},
                           {Qt::Key_PageUp, {}, "Tool move: V", "Key not supported"},
                           {Qt::Key_K, Qt::ControlModifier | Qt::ShiftModifier, "Tool move: Ctrl+Shift+K", ""}};
     for (const Case& c : cases) {

@@ -4,6 +4,7 @@
 #include "app/l10n/common_messages.h"
 #include "app/l10n/motion_messages.h"
 #include "app/l10n/settings_messages.h"
+#include "app/settings/panels/settings_page/failure_line.h"
 #include "app/settings/theme/hex_color.h"
 #include "app/settings/theme/theme_service.h"
 #include "app/settings/theme/theme_tokens.h"
@@ -87,7 +88,6 @@ View ThemeSection::build() {
     std::vector<KStripAction> presets[2];  // their names are long in some languages
     for (const QString& preset : themePresets())
         presets[presets[0].size() == 2].push_back({.label = presetName(preset), .onTap = applyPreset(preset)});
-    const QString shownMessage = message();
 
     return column({
         row({.padding = {theme.spacing.sm, 0}},
@@ -99,14 +99,7 @@ View ThemeSection::build() {
         scrolling(column({.gap = kRowGap, .padding = {theme.spacing.sm, 0}},
                          {each(colors(), [this](const Color& color) { return colorRow(color); })}))
             .expand(),
-        when(!shownMessage.isEmpty(),
-             [&] {
-                 return column({.padding = {theme.spacing.sm, kRowGap, theme.spacing.sm, 0}},
-                               {view<KText>({.text = shownMessage,
-                                             .style = &TextStyleSet::smallSecondary,
-                                             .color = theme.colors.warning,
-                                             .maxLines = 2})});
-             }),
+        failureLine(this, message()),
         row({.padding = {0, kRowGap, 0, 0}}, {view<KButton>({.label = settingsMessages().openThemeYaml(),
                                                              .variant = KButtonVariant::subtle,
                                                              .onTap = [this] { run([&] { editor_.openFile(); }); }}),

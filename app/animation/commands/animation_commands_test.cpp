@@ -9,6 +9,7 @@
 #include "app/animation/model/joint_rig_store.h"
 #include "app/animation/model/physics_model_store.h"
 #include "app/document/model/document_state.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -80,6 +81,20 @@ TEST_F(AnimationCommandsTest, ATurnedJointLeavesTheTurnOfTheHeadAlone) {
     stack.undo();
     EXPECT_EQ(document.part<AuthoredOffsets>().find(kArm)->at(1), QPointF(2, 1));
     EXPECT_EQ(meshes.cageById("cage")->controlDeltas()[1], QPointF(6, 1));
+}
+
+TEST_F(AnimationCommandsTest, APoseLayerDepartsByWhatItsJointCarries) {
+    LayerDocument tree{.width = 100, .height = 100};
+    tree.rootLayers.push_back(std::make_unique<PoseLayerNode>(LayerFields{.id = kArm, .x = 100, .scale = 2}));
+    document.layers.setDocument(std::move(tree));
+    const auto& registry = document.part<PoseLayerRegistry>();
+    const Points sculpted{{0, 0}, {1, 0}};
+    document.part<PoseLayerRegistry>().setResidual(kArm, sculpted);
+    stack.push(quarterTurn(document));
+    expectNear((*registry.residualOf(kArm))[1], QPointF(1, 0) + meshes.firstCageDeltasOfLayer(kArm)->at(1));
+    EXPECT_GT(std::abs((*registry.residualOf(kArm))[1].y()), 5);
+    stack.undo();
+    expectNear((*registry.residualOf(kArm))[1], sculpted[1]);
 }
 
 TEST_F(AnimationCommandsTest, AJointTurnsBackPointsOfFurtherCages) {

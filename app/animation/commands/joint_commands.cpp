@@ -6,6 +6,7 @@
 #include "app/animation/model/joint_rig_store.h"
 #include "app/document/model/document_state.h"
 #include "app/rig/geometry/layer_geometry.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/take_shape.h"
@@ -19,12 +20,21 @@ bool isFirst(const MeshStore& cages, const Cage& cage) {
     return cages.firstCageOfLayer(cage.layerId())->id() == cage.id();
 }
 
+/// A pose layer departs from its keyframes by what changes.
 void setShape(DocumentState& document, const QString& cageId, std::vector<QPointF> shape) {
     auto& cages = document.part<MeshStore>();
     const Cage* const cage = cages.cageById(cageId);
     if (!cage) return;
-    if (isFirst(cages, *cage)) setOwnShape(document, cage->layerId(), std::move(shape));
-    else cages.setCageDeltas(cageId, std::move(shape));
+    if (!isFirst(cages, *cage)) return void(cages.setCageDeltas(cageId, std::move(shape)));
+    const int layer = cage->layerId();
+    if (layerAs<PoseLayerNode>(document.layers.layerNodeById(layer)) && int(shape.size()) == cage->pointCount()) {
+        std::vector<QPointF> departure = shape;
+        for (std::size_t i = 0; i < shape.size(); ++i) departure[i] -= cage->controlDeltas()[i];
+        addDeparture(document, layer, departure);
+        const bool isNone = std::ranges::all_of(departure, [](QPointF offset) { return offset.manhattanLength() < 1e-6; });
+        document.part<PoseLayerRegistry>().setDeparture(layer, {.residual = isNone ? std::vector<QPointF>() : departure});
+    }
+    setOwnShape(document, layer, std::move(shape));
 }
 
 std::vector<QPointF> artistsShapeOf(DocumentState& document, const Cage& cage) {

@@ -1,5 +1,6 @@
 #include "app/document/commands/layer_look_command.h"
 
+#include "app/document/commands/looks_by_hand.h"
 #include "app/document/model/document_state.h"
 
 namespace quillo {
@@ -51,5 +52,15 @@ LayerLookCommand::LayerLookCommand(DocumentState& document, int layerId, LayerLo
 
 LayerLookCommand::LayerLookCommand(DocumentState& document, int layerId, LayerLookValues before, LayerLookValues after)
     : document_(document), layerId_(layerId), before_(std::move(before)), after_(std::move(after)) {}
+
+void LayerLookCommand::apply() {
+    setLayerLook(document_, layerId_, after_);
+    document_.part<LooksByHand>().count(layerId_, after_, 1);
+}
+
+void LayerLookCommand::undo() {
+    setLayerLook(document_, layerId_, before_);
+    document_.part<LooksByHand>().count(layerId_, after_, -1);
+}
 
 }  // namespace quillo

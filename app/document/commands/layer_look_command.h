@@ -30,8 +30,8 @@ public:
     /// For values that a drag has changed already.
     LayerLookCommand(DocumentState& document, int layerId, LayerLookValues before, LayerLookValues after);
 
-    void apply() override { setLayerLook(document_, layerId_, after_); }
-    void undo() override { setLayerLook(document_, layerId_, before_); }
+    void apply() override;
+    void undo() override;
     OrderedSet<int> affectedLayerIds() const override { return {layerId_}; }
 
 private:

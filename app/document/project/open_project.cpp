@@ -154,7 +154,7 @@ void completeRecords(DocumentState& document) {
     dropRecordsOfOtherLayers(document, idsOf(document.layers.document()->rootLayers));
     document.part<PhysicsModelStore>().resolveLegacyReferences(meshes);
     mergeCages(document);
-    takeUnkeyedShapes(document);
+    completePoseLayers(document);
 
     expressions.ensureBase(meshes, document.layers);
     packages.adoptLegacySamples(expressions, [](qint64 number) { return poseMessages().expressionNumber(number); });

@@ -108,6 +108,11 @@ void addPoses(ProjectSections& sections) {
     add(
         sections, "poseBindings",
         [](DocumentState& document) { return unlessEmpty(document.part<PoseBindings>().toJson()); }, readBindings);
+    add(
+        sections, "poseLayersAtRest",
+        [](DocumentState& document) { return document.layers.document() ? Json(true) : Json(); },
+        [](DocumentState& document, const Json& json) { document.part<PoseLayerForm>().isCurrent = readJson<bool>(json); },
+        Json(false));
     addStore<PoseKeyframeStore>(sections, "poseKeyframes");
     addStore<EyeKeyframeStore>(sections, "eyePoseKeyframes");
     add(sections, "poseCorrections", {}, [](DocumentState& document, const Json& list) {

@@ -116,6 +116,7 @@ public:
     QUILLO_BIND(Live_SetPhysics)
     QUILLO_BIND(Core_EyePoseWeights)
     QUILLO_BIND(Pose_RotateCage)
+    QUILLO_BIND(Pose_InterpolateAppearance)
 
     QUILLO_BIND(Engine_Create)
     QUILLO_BIND(Engine_Destroy)

@@ -17,6 +17,7 @@
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
@@ -81,7 +82,7 @@ void LiveInputUploader::reset(const LiveModelInputs& inputs, bool carriedOver) {
             const EyeGaze* const gaze = document_.part<EyeQueries>().gazeOf(layer);
             const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
             if (!gaze || !gaze->isFollowed || gaze->isAwaited() || !cage) continue;
-            sent_[layer].cage = authoredOffsets(*cage);  // it has moved on since the model was begun
+            sent_[layer].cage = *shapeOf(document_, layer);  // it has moved on since the model was begun
             followGaze(layer, EyeQuery(gaze->query));
         }
     }
@@ -165,7 +166,7 @@ void LiveInputUploader::sendDirections(const LayerNode& layer, Sent& sent) {
         sentAny_ = true;
         if (isAwaited) {
             document_.part<EyeQueries>().forgetGaze(layer.id);
-            if (taken) sent.cage = authoredOffsets(*document_.part<MeshStore>().firstCageOfLayer(layer.id));
+            if (taken) sent.cage = *shapeOf(document_, layer.id);
         }
         if (taken) followGaze(layer.id, *eyes);
     }
@@ -186,19 +187,14 @@ void LiveInputUploader::followGaze(int layer, const EyeQuery& query) {
 }
 
 void LiveInputUploader::followLiveGaze(int layer, const EyeQuery& query) {
-    document_.part<EyeQueries>().setLive(layer, query);
+    auto& queries = document_.part<EyeQueries>();
+    if (!followsEyeKeyframes(engine_, document_, layer)) queries.putAside(layer, *ownShapeOf(document_, layer));
+    queries.setLive(layer, query);
     sent_[layer].eyes = {query, true};
     followGaze(layer, query);
 }
 
 // ---- Cages ----
-
-std::vector<QPointF> LiveInputUploader::authoredOffsets(const Cage& cage) const {
-    const std::size_t count = std::size_t(cage.pointCount());
-    if (!document_.part<PoseBindings>().isBound(cage.layerId())) return cage.controlDeltas();
-    const std::vector<QPointF>* const own = document_.part<AuthoredOffsets>().find(cage.layerId());
-    return own && own->size() == count ? *own : std::vector<QPointF>(count);
-}
 
 void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
     const int layer = cage.layerId();
@@ -207,7 +203,7 @@ void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
 
     // A model begins with all cages at rest that it holds nothing of. Sending one would take it from its eye keyframes.
     if (!sent.cage) sent.cage.emplace(deltas.size());
-    if (std::vector<QPointF> authored = authoredOffsets(cage); sent.cage != authored) {
+    if (std::vector<QPointF> authored = *shapeOf(document_, layer); sent.cage != authored) {
         engine_.Live_SetAuthoredCage(model_, layer, flat(authored), int(authored.size()));
         sent.cage = std::move(authored);
         letGazeGo(layer);
@@ -291,7 +287,7 @@ const float* LiveInputUploader::flat(std::span<const QPointF> points) {
 
 void LiveInputUploader::cacheCage(const Cage& cage) {
     seenDeltas_[cage.layerId()] = cage.controlDeltas();
-    sent_[cage.layerId()].cage = authoredOffsets(cage);
+    sent_[cage.layerId()].cage = *shapeOf(document_, cage.layerId());
 }
 
 void LiveInputUploader::cachePoseDirection(int layer) {

@@ -87,8 +87,6 @@ private:
     void sendDeparture(const Cage& cage, Sent& sent);
     void sendPhysics();
     bool sendPhysics(int layer);
-    /// What the artist made of the cage: one offset for each point.
-    std::vector<QPointF> authoredOffsets(const Cage& cage) const;
     const float* flat(std::span<const QPointF> points);
 
     const CoreBindings& core_;

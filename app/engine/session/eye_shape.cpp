@@ -1,8 +1,13 @@
 #include "app/engine/session/eye_shape.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "app/document/model/document_state.h"
 #include "app/engine/bindings/engine_bindings.h"
 #include "app/rig/model/live/eye_queries.h"
-#include "app/rig/model/poses/pose_keyframe.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/own_shape.h"
 
 namespace quillo {
 
@@ -26,6 +31,17 @@ std::vector<QPointF> eyeShape(const EngineBindings& engine, const std::vector<Ey
     for (std::size_t k = 0; k < fitting.size(); ++k)
         for (std::size_t i = 0; i < shape.size(); ++i) shape[i] += fitting[k]->deltas[i] * weights[k];
     return shape;
+}
+
+bool followsEyeKeyframes(const EngineBindings& engine, DocumentState& document, int layer) {
+    constexpr double kShaped = 0.01;  // pixels
+    const auto& queries = document.part<EyeQueries>();
+    const std::optional<std::vector<QPointF>> shape = shapeOf(document, layer);
+    const auto& keyframes = document.part<EyeKeyframeStore>().keyframesOf(layer);
+    if (!shape || !anyFits(keyframes, int(shape->size()))) return false;
+    if (const EyeGaze* const gaze = queries.gazeOf(layer); gaze && gaze->isFollowed) return true;
+    const auto isSame = [](QPointF a, QPointF b) { return std::hypot(a.x() - b.x(), a.y() - b.y()) < kShaped; };
+    return std::ranges::equal(*shape, eyeShape(engine, keyframes, int(shape->size()), queries.shownQueryOf(layer)), isSame);
 }
 
 }  // namespace quillo

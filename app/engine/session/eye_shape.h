@@ -6,6 +6,7 @@
 
 namespace quillo {
 
+class DocumentState;
 class EngineBindings;
 struct EyeKeyframe;
 struct EyeQuery;
@@ -13,5 +14,8 @@ struct EyeQuery;
 /// What eye keyframes make of a cage with that many points. Empty when none of them fits it.
 std::vector<QPointF> eyeShape(const EngineBindings& engine, const std::vector<EyeKeyframe>& keyframes, int pointCount,
                               const EyeQuery& query);
+
+/// Whether the layer is as its eye keyframes make it: neither the artist nor an expression has shaped it since.
+bool followsEyeKeyframes(const EngineBindings& engine, DocumentState& document, int layer);
 
 }  // namespace quillo

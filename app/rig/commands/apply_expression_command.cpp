@@ -78,9 +78,10 @@ bool ApplyExpressionCommand::applyTo(int layerId, const ExpressionKeyframe& expr
     }
     const std::vector<QPointF> drawn(pointCount);
     document_.part<MeshStore>().setCageDeltas(state.cageId, stored ? *stored : drawn);
-    document_.part<EyeQueries>().forgetGaze(layerId);
-    const bool isEye = !document_.part<EyeKeyframeStore>().keyframesOf(layerId).empty();
-    if (isEye && (!stored || *stored == drawn)) document_.part<EyeQueries>().awaitGaze(layerId);
+    auto& queries = document_.part<EyeQueries>();
+    if (document_.part<EyeKeyframeStore>().keyframesOf(layerId).empty()) queries.forgetGaze(layerId);
+    else if (!stored || *stored == drawn) queries.awaitGaze(layerId);
+    else queries.setGaze(layerId, {.query = queries.shownQueryOf(layerId)});
     setLayerLook(document_, layerId,
                  {.visible = find(expression.appearance.visibility, layerId),
                   .opacity = find(expression.appearance.opacity, layerId),

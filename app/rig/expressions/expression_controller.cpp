@@ -7,6 +7,7 @@
 #include "app/document/commands/compound_command.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
+#include "app/engine/session/engine_session_holder.h"
 #include "app/l10n/pose_messages.h"
 #include "app/rig/commands/apply_expression_command.h"
 #include "app/rig/expressions/capture_expression.h"
@@ -103,9 +104,9 @@ QString ExpressionController::nextFreeName() const {
 
 QString ExpressionController::takeRig(const std::optional<QString>& id) {
     auto& list = document_.part<ExpressionList>();
-    if (id && list.update(*id, [&](ExpressionKeyframe& expression) { captureRig(document_, expression); })) return *id;
+    if (id && list.update(*id, [&](ExpressionKeyframe& expression) { captureRig(session_.engine.bindings(), document_, expression); })) return *id;
     ExpressionKeyframe expression{.name = nextFreeName()};
-    captureRig(document_, expression);
+    captureRig(session_.engine.bindings(), document_, expression);
     const QString newId = expression.id;
     list.add(std::move(expression));
     return newId;

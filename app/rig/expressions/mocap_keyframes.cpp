@@ -4,6 +4,7 @@
 
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
+#include "app/engine/session/engine_session_holder.h"
 #include "app/l10n/pose_messages.h"
 #include "app/rig/expressions/capture_expression.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
@@ -25,9 +26,10 @@ auto* findIn(List& list, const QString& id) {
 }
 
 /// None for a rig without cages.
-std::optional<CagePoseSnapshot> snapshotOfRig(DocumentState& document, const QString& keyframeId) {
+std::optional<CagePoseSnapshot> snapshotOfRig(EditorContext& session, const QString& keyframeId) {
+    DocumentState& document = session.document;
     ExpressionKeyframe state;
-    captureRig(document, state);
+    captureRig(session.engine.bindings(), document, state);
     CagePoseSnapshot snapshot{.name = QStringLiteral("kf_%1").arg(keyframeId),
                               .layerOpacity = state.appearance.opacity,
                               .layerVisibility = state.appearance.visibility,
@@ -84,7 +86,7 @@ QString captureMocapKeyframe(EditorContext& session, const TrackerFrame& face, Q
     TrackedKeyframe keyframe{
         .id = id,
         .tracking = {.id = id, .name = std::move(name), .source = poseMessages().capture(), .frame = face},
-        .cagePose = snapshotOfRig(session.document, id)};
+        .cagePose = snapshotOfRig(session, id)};
     keyframe.tracking.frame.label.reset();
     addMocapKeyframe(session, std::move(keyframe));
     return id;

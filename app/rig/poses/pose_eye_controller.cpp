@@ -6,7 +6,8 @@
 #include <QScopedValueRollback>
 
 #include "app/document/commands/command_stack.h"
-#include "app/document/commands/layer_look_command.h"
+#include "app/document/commands/compound_command.h"
+#include "app/document/commands/looks_by_hand.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
@@ -21,6 +22,7 @@
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/model/poses/take_shape.h"
+#include "app/rig/poses/looks_in_pose.h"
 #include "app/rig/poses/mirror_cage_deltas.h"
 #include "app/rig/relax/keyed_shapes.h"
 #include "app/rig/relax/layer_shapes.h"
@@ -78,12 +80,14 @@ PoseEyeController::PoseEyeController(EditorContext& session)
       relax(session, [this] { return riddenPoseLayers(); }),
       session_(session),
       document_(session.document),
-      head_(session.part<ManualHeadPose>()) {}
+      head_(session.part<ManualHeadPose>()),
+      turnEnds_(session.commands.openEditsMustEnd().listen([this] { endTurn(); })) {}
 
 void PoseEyeController::reset() {
     poseLayer_.reset();
     selectedPoseKeyframe_.reset();
     selectedEyeKeyframe_.reset();
+    beforeTurn_.reset();
     relax.reset();
     notifyListeners();
 }
@@ -137,42 +141,46 @@ bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
     if (!cage || !anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount())) return false;
     auto& directions = document_.part<PoseDirectionState>();
     if (const PoseDirection* const present = directions.find(poseLayer); present && *present == direction) return true;
-    turn(poseLayer, [&] {
+    turn([&] {
         directions.set(poseLayer, direction);
         document_.part<PoseLayerRegistry>().clearResidual(poseLayer);
+        // Looks that were switched elsewhere are none of a pose that comes up now.
+        if (document_.part<PoseKeyframeStore>().findAt(poseLayer, direction.direction)) document_.part<LooksByHand>().set({});
     });
     return true;
 }
 
-void PoseEyeController::turn(int poseLayer, const std::function<void()>& turn) {
-    struct Turned {
-        std::optional<LayerStance> stance;
-        PoseLayerRegistry::Departures departures;
-        std::optional<int> keyframe;
-    };
-    auto& registry = document_.part<PoseLayerRegistry>();
-    const auto turned = [&] {
-        return Turned{stanceOf(document_, poseLayer), registry.departures(), selectedPoseKeyframe_};
-    };
-    Turned before = turned();
+PoseEyeController::Turned PoseEyeController::turned() const {
+    return {rigTurnOf(session_), poseLayer_, selectedPoseKeyframe_, selectedEyeKeyframe_};
+}
+
+void PoseEyeController::turn(const std::function<void()>& turn) {
+    if (beforeTurn_) return turn();
+    beginTurn();
     turn();
-    if (registry.departures() == before.departures) return;
+    endTurn();
+}
+
+void PoseEyeController::beginTurn() {
+    endTurn();
+    beforeTurn_ = turned();
+}
+
+void PoseEyeController::endTurn() {
+    if (!beforeTurn_) return;
+    Turned before = *std::exchange(beforeTurn_, std::nullopt);
+    Turned after = turned();
+    if (!hasLostShapes(before.rig, after.rig)) return;
     session_.liveRig.pushEditNow();
-    const auto set = [this, poseLayer](const Turned& turned) {
-        if (!turned.stance) return;
-        if (const auto& at = turned.stance->direction) {
-            head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = at->direction.x() * kDirectionRadians,
-                                                        .pitch = at->direction.y() * kDirectionRadians,
-                                                        .roll = at->roll * kRadians});
-            turnFollowingEyes(at->direction);
-        }
-        setStance(document_, poseLayer, *turned.stance);
-        document_.part<PoseLayerRegistry>().replaceAll(turned.departures);
-        poseLayer_ = poseLayer;
-        selectedPoseKeyframe_ = turned.keyframe;
+    after = turned();
+    const auto set = [this](const Turned& turned) {
+        turnRigTo(session_, turned.rig);
+        poseLayer_ = turned.poseLayer;
+        selectedPoseKeyframe_ = turned.poseKeyframe;
+        selectedEyeKeyframe_ = turned.eyeKeyframe;
     };
     session_.commands.push(std::make_unique<ValueChangeCommand<Turned>>(ValueChange<Turned>{
-        .before = std::move(before), .after = turned(), .setValue = set, .onChanged = [this] { onRestored(); }}));
+        .before = std::move(before), .after = std::move(after), .setValue = set, .onChanged = [this] { onRestored(); }}));
     document_.part<MeshNotices>().warning.notify(poseMessages().whatYouShapedWasInNoPose());
 }
 
@@ -186,19 +194,23 @@ bool PoseEyeController::driveHeadDirection(int poseLayer, QPointF head, double r
 void PoseEyeController::setHeadAndGaze(QPointF head, QPointF gaze) {
     const auto& keyframes = document_.part<EyeKeyframeStore>();
     bool hasTurned = false;
-    for (const int layer : keyframes.eyeKeyframeLayerIds()) {
-        const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
-        if (!cage || !anyFits(keyframes.keyframesOf(layer), cage->pointCount())) continue;
-        document_.part<EyeQueries>().set(layer, {head, gaze});
-        hasTurned = true;
-    }
+    turn([&] {
+        for (const int layer : keyframes.eyeKeyframeLayerIds()) {
+            const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+            if (!cage || !anyFits(keyframes.keyframesOf(layer), cage->pointCount())) continue;
+            turnEyes(session_, layer, {head, gaze}, true);
+            hasTurned = true;
+        }
+    });
     if (hasTurned) session_.liveRig.requestFrame();
 }
 
 void PoseEyeController::resetHeadPose() {
-    head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = 0, .pitch = 0, .roll = 0});
-    if (const auto layer = currentPoseLayer()) driveHeadDirection(*layer, {}, 0);
-    setHeadAndGaze({}, head_.gaze());
+    turn([&] {
+        head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = 0, .pitch = 0, .roll = 0});
+        if (const auto layer = currentPoseLayer()) driveHeadDirection(*layer, {}, 0);
+        setHeadAndGaze({}, head_.gaze());
+    });
 }
 
 void PoseEyeController::followHead(std::optional<QPointF> head, double roll, std::optional<QPointF> gaze) {
@@ -224,23 +236,22 @@ void PoseEyeController::shapeAhead() {
         document_.part<PoseDirectionState>().set(layer, {});
         cages.setCageDeltas(cage->id(), std::move(shape));
     }
+    auto& queries = document_.part<EyeQueries>();
+    for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
+        if (!queries.asideOf(layer)) continue;
+        queries.setGaze(layer, {});
+        setShape(document_, layer, *queries.asideOf(layer));
+        queries.forgetAside(layer);
+    }
     session_.liveRig.pushEditNow();
 }
 
-/// Only those that follow the rig: others stay as the artist has shaped them, until they follow again.
-void PoseEyeController::turnFollowingEyes(QPointF head) {
-    auto& queries = document_.part<EyeQueries>();
+void PoseEyeController::turnEyesWithHead(QPointF head) {
+    const auto& queries = document_.part<EyeQueries>();
     const bool isTracked = session_.part<LiveDriveTakers>().isHeadDriven;  // its gaze goes with its head
     for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
         const EyeQuery* const query = queries.find(layer);
-        const EyeQuery turned{head, query && !isTracked ? query->gaze : head_.gaze()};
-        const EyeGaze* const gaze = queries.gazeOf(layer);
-        if (gaze && !gaze->isFollowed) {
-            queries.setGaze(layer, {.query = turned, .shift = gaze->shift});
-            queries.setLive(layer, turned);
-        } else {
-            queries.set(layer, turned);
-        }
+        turnEyes(session_, layer, {head, query && !isTracked ? query->gaze : head_.gaze()}, false);
     }
 }
 
@@ -249,6 +260,12 @@ void PoseEyeController::forgetDepartures(int poseLayer) {
     document_.part<PoseLayerRegistry>().markChanged(poseLayer);
     for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer))
         document_.part<PoseLayerRegistry>().markChanged(child);
+}
+
+void PoseEyeController::turnPads(QPointF head, double roll) {
+    head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = head.x() * kDirectionRadians,
+                                                .pitch = head.y() * kDirectionRadians,
+                                                .roll = roll * kRadians});
 }
 
 void PoseEyeController::selectPoseKeyframe(int poseLayer, int index) {
@@ -267,20 +284,19 @@ KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int inde
     select(poseLayer);
     if (index >= 0 && index < int(keyframes.size())) {
         const PoseKeyframe keyframe = keyframes[index];
-        head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = keyframe.dir.x() * kDirectionRadians,
-                                                    .pitch = keyframe.dir.y() * kDirectionRadians,
-                                                    .roll = keyframe.roll * kRadians});
-        if (cage && int(keyframe.deltas.size()) == cage->pointCount()) {
-            turn(poseLayer, [&] {
-                document_.part<PoseDirectionState>().set(poseLayer, {keyframe.dir, keyframe.roll});
-                cages.setCageDeltas(cage->id(),
-                                    tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
-                turnFollowingEyes(keyframe.dir);
-                forgetDepartures(poseLayer);
-                selectedPoseKeyframe_ = index;
-            });
-            session_.liveRig.pushEditNow();
+        turn([&] {
+            turnPads(keyframe.dir, keyframe.roll);
+            if (!cage || int(keyframe.deltas.size()) != cage->pointCount()) return;
+            document_.part<PoseDirectionState>().set(poseLayer, {keyframe.dir, keyframe.roll});
+            cages.setCageDeltas(cage->id(), tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
+            turnEyesWithHead(keyframe.dir);
+            forgetDepartures(poseLayer);
+            document_.part<LooksByHand>().set({});
+            selectedPoseKeyframe_ = index;
             status.applied = true;
+        });
+        if (status.applied) {
+            session_.liveRig.pushEditNow();
         } else if (cage) {
             status.mismatch = {int(keyframe.deltas.size()), cage->pointCount()};
             document_.part<MeshNotices>().warning.notify(
@@ -299,21 +315,23 @@ bool PoseEyeController::applyEyeKeyframe(int layer, const QString& keyframeId) {
     const EyeKeyframe* const found = document_.part<EyeKeyframeStore>().findById(layer, keyframeId);
     if (!found) return false;
     const EyeKeyframe keyframe = *found;
-    session_.commands.commitOpenEdits();
-    head_.setHeadPose(TrackerFrame::kIdentity, {.yaw = keyframe.head.x() * kDirectionRadians,
-                                                .pitch = keyframe.head.y() * kDirectionRadians,
-                                                .roll = keyframe.roll * kRadians});
-    head_.setGaze(keyframe.gaze.x(), keyframe.gaze.y());
-
     const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
-    if (!cage || int(keyframe.deltas.size()) != cage->pointCount()) return false;
-    session_.part<TrackerRelease>()();
-    if (const auto ridden = currentPoseLayer()) driveHeadDirection(*ridden, keyframe.head, keyframe.roll);
-    document_.part<PoseLayerRegistry>().markChanged(layer);
-    setShape(document_, layer, keyframe.deltas);
-    lookAs(layer, keyframe);
+    const bool fits = cage && int(keyframe.deltas.size()) == cage->pointCount();
+    session_.commands.commitOpenEdits();
+    if (fits) session_.part<TrackerRelease>()();
+    turn([&] {
+        turnPads(keyframe.head, keyframe.roll);
+        head_.setGaze(keyframe.gaze.x(), keyframe.gaze.y());
+        if (!fits) return;
+        if (const auto ridden = currentPoseLayer()) driveHeadDirection(*ridden, keyframe.head, keyframe.roll);
+        document_.part<PoseLayerRegistry>().markChanged(layer);
+        setShape(document_, layer, keyframe.deltas);
+        lookAs(layer, keyframe);
+        selectedEyeKeyframe_ = keyframe.id;
+    });
+    if (!fits) return false;
     session_.liveRig.pushEditNow();
-    selectEyeKeyframe(keyframe.id);
+    notifyListeners();
     return true;
 }
 
@@ -332,11 +350,22 @@ bool PoseEyeController::editPoses(int poseLayer, const std::function<bool()>& ed
     return true;
 }
 
-bool PoseEyeController::takePoses(int poseLayer, const std::function<bool()>& edit) {
-    return takeShape(document_, [&] { return editPoses(poseLayer, edit); });
+bool PoseEyeController::takePose(int poseLayer, const std::function<bool()>& edit) {
+    return takeShape(document_, [&] {
+        const QScopedValueRollback edited(editedPoseLayer_, std::optional(poseLayer));
+        auto& looks = document_.part<LooksByHand>();
+        std::vector<std::unique_ptr<DocumentCommand>> step;
+        step.push_back(withDepartures(document_, [&] { return snapshotListEdit(edit); }));
+        if (!step.front()) return false;
+        step.push_back(std::make_unique<ValueChangeCommand<LooksByHand::Layers>>(ValueChange<LooksByHand::Layers>{
+            .before = looks.layers(), .after = {}, .setValue = [&looks](const auto& layers) { looks.set(layers); }}));
+        looks.set({});
+        session_.commands.push(std::make_unique<CompoundCommand>(std::move(step)));
+        return true;
+    });
 }
 
-/// Takes the cage as it stands, and how the bound layers look and depart from the pose.
+/// Takes the cage as it stands, how the bound layers depart from the pose, and what was switched by hand of their looks.
 void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
     session_.liveRig.pushEditNow();  // what the bound layers are compared with
     const auto& cages = document_.part<MeshStore>();
@@ -344,12 +373,12 @@ void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
     const PoseDirection* const direction = document_.part<PoseDirectionState>().find(poseLayer);
     keyframe.deltas = tilted(session_.engine.bindings(), cage, cage.controlDeltas(), direction ? -direction->roll : 0);
     keyframe.overrides.clear();
-    keyframe.appearance = {};
     for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer)) {
         const LayerLookValues look = lookOfLayer(document_, child);
-        if (look.opacity) keyframe.appearance.opacity.set(child, *look.opacity);
-        if (look.visible) keyframe.appearance.visibility.set(child, *look.visible);
-        if (look.blendMode) keyframe.appearance.blendMode.set(child, *look.blendMode);
+        const LooksByHand::Switches switched = document_.part<LooksByHand>().of(child);
+        if (switched.opacity) keyframe.appearance.opacity.set(child, look.opacity.value_or(1));
+        if (switched.visible) keyframe.appearance.visibility.set(child, look.visible.value_or(true));
+        if (switched.blendMode) keyframe.appearance.blendMode.set(child, look.blendMode.value_or(LayerBlendMode::normal));
 
         const std::vector<QPointF>* const deltas = cages.firstCageDeltasOfLayer(child);
         const auto ridden = deltas ? session_.liveRig.childComposition(child, false) : std::nullopt;
@@ -364,10 +393,13 @@ void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
 bool PoseEyeController::addPoseKeyframe(int poseLayer, QPointF head, std::optional<QString> name, double roll) {
     select(poseLayer);
     auto& keyframes = document_.part<PoseKeyframeStore>();
-    const bool isAdded = takePoses(poseLayer, [&] {
+    const bool isAdded = takePose(poseLayer, [&] {
         if (!document_.part<MeshStore>().firstCageOfLayer(poseLayer) || keyframes.hasKeyframeNear(poseLayer, head))
             return false;
-        PoseKeyframe keyframe{.name = name ? std::move(*name) : nextPoseName(poseLayer), .dir = head, .roll = roll};
+        PoseKeyframe keyframe{.name = name ? std::move(*name) : nextPoseName(poseLayer),
+                              .dir = head,
+                              .roll = roll,
+                              .appearance = looksInPoseAt(session_, poseLayer, head)};
         capture(poseLayer, keyframe);
         keyframes.add(poseLayer, std::move(keyframe));
         forgetDepartures(poseLayer);
@@ -379,10 +411,20 @@ bool PoseEyeController::addPoseKeyframe(int poseLayer, QPointF head, std::option
     return true;
 }
 
+bool PoseEyeController::isPlaceTaken(int poseLayer, QPointF head) const {
+    constexpr double kStays = 1e-3;
+    const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(poseLayer);
+    const int selected = selectedPoseKeyframe_.value_or(-1);
+    if (selected >= 0 && selected < int(keyframes.size()) && distance(keyframes[selected].dir, head) < kStays) return false;
+    return std::ranges::any_of(keyframes, [&](const PoseKeyframe& other) {
+        return &other - keyframes.data() != selected && distance(other.dir, head) < PoseKeyframeStore::kNear;
+    });
+}
+
 bool PoseEyeController::updatePoseKeyframe(int poseLayer, QPointF head, double roll) {
     select(poseLayer);
-    if (!selectedPoseKeyframe_) return false;
-    takePoses(poseLayer, [&] {
+    if (!selectedPoseKeyframe_ || isPlaceTaken(poseLayer, head)) return false;
+    takePose(poseLayer, [&] {
         auto& keyframes = document_.part<PoseKeyframeStore>();
         const auto& list = keyframes.keyframesOf(poseLayer);
         const int index = *selectedPoseKeyframe_;
@@ -500,14 +542,17 @@ bool PoseEyeController::addEyeKeyframe(int layer, QPointF gaze, QPointF head, st
     return true;
 }
 
+bool PoseEyeController::isPlaceTaken(int layer, QPointF head, QPointF gaze) const {
+    return std::ranges::any_of(document_.part<EyeKeyframeStore>().keyframesOf(layer), [&](const EyeKeyframe& other) {
+        return other.id != selectedEyeKeyframe_ && isNear(other, head, gaze);
+    });
+}
+
 bool PoseEyeController::updateEyeKeyframe(int layer, QPointF gaze, QPointF head, double roll) {
     auto& keyframes = document_.part<EyeKeyframeStore>();
     const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
     if (!selectedEyeKeyframe_ || !keyframes.findById(layer, *selectedEyeKeyframe_) || !cage) return false;
-    const bool isCrowded = std::ranges::any_of(keyframes.keyframesOf(layer), [&](const EyeKeyframe& other) {
-        return other.id != *selectedEyeKeyframe_ && isNear(other, head, gaze);
-    });
-    if (isCrowded) return false;
+    if (isPlaceTaken(layer, head, gaze)) return false;
     takeEyes(layer, [&](std::vector<QPointF> deltas) {
         keyframes.update(layer, *selectedEyeKeyframe_, [&](EyeKeyframe& keyframe) {
             keyframe.head = head;

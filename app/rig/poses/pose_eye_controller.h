@@ -1,9 +1,10 @@
 #pragma once
 
+#include "app/base/subscription.h"
 #include "app/document/commands/list_edit_controller.h"
 #include "app/engine/context/editor_part.h"
 #include "app/rig/commands/list_snapshots.h"
-#include "app/rig/poses/manual_head_pose.h"
+#include "app/rig/poses/rig_turn.h"
 #include "app/rig/relax/relax_slider.h"
 
 namespace quillo {
@@ -44,9 +45,18 @@ public:
     void selectPoseKeyframe(int poseLayer, int index);
     void clearSelectedPoseKeyframe();
     const std::optional<QString>& selectedEyeKeyframe() const { return selectedEyeKeyframe_; }
+    /// Selects it as it is, like a pose keyframe.
+    void selectEyeKeyframe(std::optional<QString> keyframeId);
     void clearSelectedEyeKeyframe();
 
     // ---- Turning the rig ----
+    // Where a turn takes back what was shaped and is in no keyframe, it is an undo step, and the artist is told.
+
+    /// What happens between these two is one turn, such as a drag.
+    void beginTurn();
+    void endTurn();
+    /// Runs what turns head or eyes as one.
+    void turn(const std::function<void()>& turn);
 
     /// Refused for a layer without a keyframe that fits its cage.
     bool driveHeadDirection(int poseLayer, QPointF head, double roll);
@@ -68,13 +78,16 @@ public:
     /// With the shape that the cage has now and the looks of the bound layers. Refused beside another keyframe.
     /// Without a name it gets the default one.
     bool addPoseKeyframe(int poseLayer, QPointF head, std::optional<QString> name, double roll);
-    /// Takes the selected keyframe anew.
+    /// Takes the selected keyframe anew. Refused where another one is.
     bool updatePoseKeyframe(int poseLayer, QPointF head, double roll);
     /// Adds what the selected keyframe is on the other side: up and down when it looks more up or down, else left
     /// and right.
     bool mirrorPoseKeyframe(int poseLayer);
     bool renamePoseKeyframe(int poseLayer, int index, const QString& name);
     void deletePoseKeyframe(int poseLayer, int index);
+    /// Whether another keyframe keeps the selected one from being moved there.
+    bool isPlaceTaken(int poseLayer, QPointF head) const;
+    bool isPlaceTaken(int layer, QPointF head, QPointF gaze) const;
 
     bool addEyeKeyframe(int layer, QPointF gaze, QPointF head, std::optional<QString> name, double roll);
     bool updateEyeKeyframe(int layer, QPointF gaze, QPointF head, double roll);
@@ -102,19 +115,22 @@ private:
 
     /// Runs an edit of this layer's keyframes: undo gives them back.
     bool editPoses(int poseLayer, const std::function<bool()>& edit);
-    /// The same for one that takes the shape of the rig.
-    bool takePoses(int poseLayer, const std::function<bool()>& edit);
+    /// The same for one that takes the rig as it stands.
+    bool takePose(int poseLayer, const std::function<bool()>& edit);
     bool setDirection(int poseLayer, PoseDirection direction);
-    /// Runs what turns a pose layer. Where that takes back what was sculpted and taken into no keyframe, it is an undo
-    /// step, and the artist is told.
-    void turn(int poseLayer, const std::function<void()>& turn);
+    struct Turned {
+        RigTurn rig;
+        std::optional<int> poseLayer, poseKeyframe;
+        std::optional<QString> eyeKeyframe;
+    };
+    Turned turned() const;
+    void turnPads(QPointF head, double roll);
     void capture(int poseLayer, PoseKeyframe& keyframe);
     void takeEyes(int layer, const std::function<QString(std::vector<QPointF>)>& key);
     void lookAs(int layer, const EyeKeyframe& keyframe);
-    void turnFollowingEyes(QPointF head);
+    void turnEyesWithHead(QPointF head);
     void forgetDepartures(int poseLayer);
     bool appendMirrored(int poseLayer, int index);
-    void selectEyeKeyframe(std::optional<QString> keyframeId);
     std::vector<int> riddenPoseLayers() const;
 
     EditorContext& session_;
@@ -125,6 +141,8 @@ private:
     std::optional<int> editedPoseLayer_;  // while an edit of its keyframes runs
     std::optional<int> selectedPoseKeyframe_;
     std::optional<QString> selectedEyeKeyframe_;
+    std::optional<Turned> beforeTurn_;  // while one is under way
+    Subscription turnEnds_;
 };
 
 /// The name under which people see a keyframe: those without one are numbered.

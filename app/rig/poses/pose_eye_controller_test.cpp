@@ -6,6 +6,7 @@
 #include <QLineF>
 #include <gmock/gmock.h>
 
+#include "app/document/commands/looks_by_hand.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/rig/model/live/eye_queries.h"
 #include "app/rig/model/live/pose_layer_registry.h"
@@ -61,6 +62,7 @@ TEST(PoseEyeController, KeysATurnAndItsMirrorImageAndTakesBothBack) {
     EXPECT_EQ(rig.controller.currentPoseLayer(), kHead);
     ASSERT_TRUE(rig.controller.addPoseKeyframe(kHead, {0, 0}, QStringLiteral("Front"), 0));
     rig.shape(kHead, {5, 2});
+    rig.document.part<LooksByHand>().count(kFace, {.opacity = 0.5}, 1);
     ASSERT_TRUE(rig.controller.addPoseKeyframe(kHead, {-0.5, 0.1}, std::nullopt, 10));
     EXPECT_FALSE(rig.controller.addPoseKeyframe(kHead, {-0.5, 0.12}, std::nullopt, 0)) << "one is there already";
     ASSERT_TRUE(rig.controller.mirrorPoseKeyframe(kHead));
@@ -81,6 +83,47 @@ TEST(PoseEyeController, KeysATurnAndItsMirrorImageAndTakesBothBack) {
     EXPECT_THAT(rig.poseNames(), ElementsAre("Front"));
     rig.commands.redo();
     EXPECT_THAT(rig.poseNames(), ElementsAre("Front", "Pose 2"));
+}
+
+TEST(PoseEyeController, KeepsOnlyLooksThatWereSwitchedByHand) {
+    HeadRig rig;
+    const auto visibleIn = [&](int pose) { return rig.poses.keyframesOf(kHead)[pose].appearance.visibility.get(kFace); };
+    const auto show = [&](bool visible) {
+        rig.commands.push(std::make_unique<LayerLookCommand>(rig.document, kFace, LayerLookValues{.visible = visible}));
+    };
+    rig.controller.addPoseKeyframe(kHead, {0, 0}, std::nullopt, 0);
+    setLayerLook(rig.document, kFace, {.visible = false});  // an expression
+    rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 0);
+    EXPECT_FALSE(visibleIn(1));
+    setLayerLook(rig.document, kFace, {.visible = true});
+
+    show(false);
+    rig.controller.updatePoseKeyframe(kHead, {0.5, 0}, 0);
+    ASSERT_TRUE(visibleIn(1));
+    rig.commands.undo();
+    rig.controller.updatePoseKeyframe(kHead, {0.5, 0}, 0);
+    ASSERT_TRUE(visibleIn(1)) << "it is by hand again after undo";
+    rig.controller.applyPoseKeyframe(kHead, 0);
+    show(true);
+    rig.controller.applyPoseKeyframe(kHead, 1);
+    rig.controller.updatePoseKeyframe(kHead, {0.5, 0}, 0);
+    EXPECT_FALSE(*visibleIn(1)) << "it was switched for another pose";
+
+    rig.controller.addPoseKeyframe(kHead, {0.6, 0}, std::nullopt, 0);
+    ASSERT_TRUE(visibleIn(2)) << "as the pose beside it shows the layer";
+    EXPECT_FALSE(*visibleIn(2));
+    EXPECT_FALSE(visibleIn(0));
+}
+
+TEST(PoseEyeController, RefusesAnUpdateOntoAnotherPose) {
+    HeadRig rig;
+    rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 0);
+    rig.controller.addPoseKeyframe(kHead, {-0.5, 0}, std::nullopt, 0);
+    EXPECT_FALSE(rig.controller.updatePoseKeyframe(kHead, {0.49, 0}, 0));
+    EXPECT_TRUE(rig.controller.updatePoseKeyframe(kHead, {-0.49, 0}, 0));
+    PoseKeyframe twin{.dir = {-0.48, 0}, .deltas = Points(4)};
+    rig.poses.add(kHead, twin);
+    EXPECT_TRUE(rig.controller.updatePoseKeyframe(kHead, {-0.49, 0}, 0)) << "it stays where it is";
 }
 
 TEST(PoseEyeController, PutsKeyframesOntoTheCageUnlessItIsAnother) {
@@ -190,6 +233,7 @@ TEST(PoseEyeController, TurnsEyesWithAPoseKeyframeUnlessTheArtistHasShapedThem) 
     for (const auto& [follows, isTracked] : {std::pair(true, false), {false, false}, {true, true}}) {
         rig.context.part<LiveDriveTakers>().isHeadDriven = isTracked;
         const EyeQuery turned{{0.5, 0}, {0.2, 0}};
+        rig.shape(kEye, follows ? QPointF() : QPointF(3, 0));
         queries.set(kEye, turned);
         queries.setGaze(kEye, {turned, {}, follows});
         rig.controller.applyPoseKeyframe(kHead, 0);

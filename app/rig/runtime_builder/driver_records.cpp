@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "app/animation/model/clips/clip_store.h"
+#include "app/document/commands/layer_look_command.h"
+#include "app/document/model/document_state.h"
 #include "app/files/runtime/layer_chunks.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/expressions/key_package_list.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/rig/model/poses/pose_looks.h"
 
 namespace quillo {
 
@@ -34,19 +37,17 @@ std::optional<Value> valueOf(const OrderedMap<int, Value>& values, int layer) {
     return value ? std::optional(*value) : std::nullopt;
 }
 
-/// What a keyframe changes of the layers that ride on its pose. A value that all keyframes share is the layer's own:
-/// the artist, expressions and clips may still change it.
-template <class Value>
-std::map<int, Value> changedByPoses(const std::vector<PoseKeyframe>& keyframes, const PoseKeyframe& keyframe,
-                                    OrderedMap<int, Value> LayerAppearance::*values) {
+/// What one of the keyframes changes of the layers that ride on its pose.
+template <class Value, class OwnLook>
+std::map<int, Value> changedByPose(const std::vector<PoseKeyframe>& keyframes, std::size_t index,
+                                   OrderedMap<int, Value> LayerAppearance::*values, const OwnLook& ownLook) {
     std::map<int, Value> changed;
-    for (const auto& [layer, value] : keyframe.appearance.*values) {
-        const auto differs = [values, layer = layer, value = value](const PoseKeyframe& other) {
-            const Value* const its = (other.appearance.*values).get(layer);
-            return its && *its != value;
-        };
-        if (std::ranges::any_of(keyframes, differs)) changed[layer] = value;
-    }
+    for (const PoseKeyframe& keyframe : keyframes)
+        for (const auto& [layer, value] : keyframe.appearance.*values) {
+            if (changed.contains(layer)) continue;
+            const std::vector<Value> looks = looksInPoses(keyframes, values, layer, ownLook(layer).value_or(value));
+            if (!looks.empty()) changed[layer] = looks[index];
+        }
     return changed;
 }
 
@@ -68,16 +69,20 @@ ClipChunk::Key clipKeyRecord(const ClipKey& key) {
 
 }  // namespace
 
-std::vector<PoseChunk> poseRecords(const PoseKeyframeStore& poses, const std::vector<LayerChunk>& layers) {
+std::vector<PoseChunk> poseRecords(DocumentState& document, const std::vector<LayerChunk>& layers) {
+    const auto opacity = [&](int layer) { return lookOfLayer(document, layer).opacity; };
+    const auto visible = [&](int layer) { return lookOfLayer(document, layer).visible; };
+    const auto blendMode = [&](int layer) { return lookOfLayer(document, layer).blendMode; };
     std::vector<PoseChunk> records;
     for (const int layer : ascendingIds(layers)) {
         PoseChunk record{layer, {}};
-        const std::vector<PoseKeyframe>& keyframes = poses.keyframesOf(layer);
-        for (const PoseKeyframe& keyframe : keyframes)
-            record.keyframes.push_back({keyframe.dir, keyframe.roll, keyframe.deltas, sorted(keyframe.overrides),
-                                        changedByPoses(keyframes, keyframe, &LayerAppearance::opacity),
-                                        changedByPoses(keyframes, keyframe, &LayerAppearance::visibility),
-                                        changedByPoses(keyframes, keyframe, &LayerAppearance::blendMode)});
+        const std::vector<PoseKeyframe>& keyframes = document.part<PoseKeyframeStore>().keyframesOf(layer);
+        for (std::size_t i = 0; i < keyframes.size(); ++i)
+            record.keyframes.push_back({keyframes[i].dir, keyframes[i].roll, keyframes[i].deltas,
+                                        sorted(keyframes[i].overrides),
+                                        changedByPose(keyframes, i, &LayerAppearance::opacity, opacity),
+                                        changedByPose(keyframes, i, &LayerAppearance::visibility, visible),
+                                        changedByPose(keyframes, i, &LayerAppearance::blendMode, blendMode)});
         if (!record.keyframes.empty()) records.push_back(std::move(record));
     }
     return records;

@@ -9,14 +9,14 @@
 namespace quillo {
 
 class ClipStore;
+class DocumentState;
 class ExpressionList;
 class EyeKeyframeStore;
 class KeyPackageList;
-class PoseKeyframeStore;
 struct LayerChunk;
 
 // By ascending layer. Only layers of the model have poses there.
-std::vector<PoseChunk> poseRecords(const PoseKeyframeStore& poses, const std::vector<LayerChunk>& layers);
+std::vector<PoseChunk> poseRecords(DocumentState& document, const std::vector<LayerChunk>& layers);
 std::vector<EyePoseChunk> eyePoseRecords(const EyeKeyframeStore& poses, const std::vector<LayerChunk>& layers);
 
 std::vector<ExpressionChunk> expressionRecords(const ExpressionList& expressions);

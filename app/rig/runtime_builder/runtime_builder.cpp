@@ -128,7 +128,7 @@ std::vector<RuntimeChunk> RuntimeModelBuilder::buildRuntimeChunks(const LayerPay
     append(chunks, baseRecords(document_, layers));
     append(chunks, bindings_.collectTransportBindings(layers));
     append(chunks, bindings_.collectMemberBindings(layers));
-    append(chunks, poseRecords(document_.part<PoseKeyframeStore>(), layers));
+    append(chunks, poseRecords(document_, layers));
     append(chunks, expressionRecords(document_.part<ExpressionList>()));
     append(chunks, parameterRecords(document_.part<KeyPackageList>()));
     append(chunks, clipRecords(document_.part<ClipStore>(), layers));

@@ -60,7 +60,8 @@ void ChildLayerEdits::followFirst(int layer, const std::vector<QPointF>& shift, 
     }
     const std::optional<std::vector<QPointF>> ridden = liveRig_.childComposition(layer, true);
     const std::vector<QPointF>* const deltas = cages.firstCageDeltasOfLayer(layer);
-    if (!ridden || !deltas || ridden->size() != deltas->size()) return;
+    if (!deltas) return;
+    if (!ridden || ridden->size() != deltas->size()) return followAgain(layer, shift, edit);  // the cage is newer than the model
     std::vector<QPointF> residual = *deltas;
     for (std::size_t i = 0; i < residual.size(); ++i) residual[i] -= (*ridden)[i];
     setDeparture(layer, std::move(residual));

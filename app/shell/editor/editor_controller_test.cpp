@@ -392,7 +392,7 @@ TEST(EditorController, EyesKeepGazeTurnOfTheHeadAndWhatIsSculptedApart) {
     const auto look = [&](double x) { poses.setHeadAndGaze({}, {x, 0}); };
     const auto captured = [&] {
         ExpressionKeyframe face;
-        captureRig(studio.document, face);
+        captureRig(builtEngine().engine, studio.document, face);
         const std::vector<QPointF>* const deltas = face.deltas.get(studio.eye);
         return deltas ? deltas->front() : QPointF();
     };
@@ -576,6 +576,109 @@ TEST(EditorController, LeavesTheTrackedFaceOutOfFiles) {
     EXPECT_TRUE(session.part<LookedAt>().isAny()) << "autosaves leave it out, too";
     const SessionRestorer atRest = studio.editor.putAtRest();
     expectNear(studio.eyeDelta(), {0, 0});
+}
+
+TEST(EditorController, KeepsAnEditOfACageThatIsNewerThanTheModel) {
+    RiddenEye studio;
+    studio.move(studio.pose, {0, 6});
+    std::vector<QPointF> points{{0, 0}, {5, 0}, {10, 0}, {10, 10}, {0, 10}};
+    studio.document.part<MeshStore>().putCage(Cage(studio.cageOf(studio.eye).id(), studio.eye, points,
+                                                   {{0, 1}, {1, 2}, {2, 3}, {3, 4}, {4, 0}}, {0, 1, 2, 3, 4}, {}));
+    std::vector<QPointF> after = studio.cageOf(studio.eye).controlDeltas();
+    const std::vector<QPointF> before = after;
+    for (QPointF& delta : after) delta += QPointF(4, 0);
+    studio.editor.context().commands.push(
+        std::make_unique<SetCageDeltasCommand>(studio.document, studio.cageOf(studio.eye).id(), before, after));
+    studio.expectEyeAt({4, 6});
+}
+
+TEST(EditorController, ALayerHiddenInOnePoseIsShownInTheOthers) {
+    for (const double otherPose : {0.0, -1.0}) {
+        RiddenEye studio;
+        EditorContext& session = studio.editor.context();
+        auto& poses = session.part<PoseEyeController>();
+        const auto show = [&](bool visible) {
+            session.commands.push(
+                std::make_unique<LayerLookCommand>(studio.document, studio.eye, LayerLookValues{.visible = visible}));
+        };
+        if (otherPose != 0) poses.addPoseKeyframe(studio.pose, {otherPose, 0}, std::nullopt, 0);
+        show(false);
+        poses.addPoseKeyframe(studio.pose, {1, 0}, std::nullopt, 0);
+        show(true);
+        for (const double yaw : {0.0, 1.0, otherPose}) {
+            EXPECT_TRUE(waitFor([&] {
+                poses.driveHeadDirection(studio.pose, {yaw, 0}, 0);
+                studio.show();
+                return studio.editor.rig().model()->layerFlag(studio.eye, true).value() == (yaw < 1);
+            })) << yaw;
+        }
+    }
+}
+
+TEST(EditorController, EyesThatAreKeyedOnATurnedHeadAreInNoExpression) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    studio.move(studio.pose, {0, 6});
+    studio.edit(studio.eye, {9, 0});
+    session.part<PoseEyeController>().addEyeKeyframe(studio.eye, {}, {0.5, 0}, std::nullopt, 0);
+    studio.move(studio.pose, {});
+    const QString id = session.part<ExpressionController>().createNamed();
+    EXPECT_TRUE(studio.document.part<ExpressionList>().findById(id)->deltas.empty());
+}
+
+TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    session.part<LiveDriveTakers>().headLooksAhead = [&] { poses.shapeAhead(); };
+    const PoseKeyframe turned{.dir = {1, 0}, .deltas = std::vector<QPointF>(4, {0, 6})};
+    studio.document.part<PoseKeyframeStore>().add(studio.pose, turned);
+    poses.addEyeKeyframe(studio.eye, {0, 0}, {}, std::nullopt, 0);
+    studio.edit(studio.eye, {8, 0});
+    poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
+    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    const auto look = [&](double yaw, double gaze) {
+        poses.turn([&] {
+            poses.driveHeadDirection(studio.pose, {yaw, 0}, 0);
+            poses.setHeadAndGaze({yaw, 0}, {gaze, 0});
+        });
+    };
+    look(0, 0);
+    studio.expectEyeAt({0, 0});
+    const ExpressionKeyframe blink{.name = "Blink", .deltas = {{studio.eye, std::vector<QPointF>(4, {0, -5})}}};
+    studio.document.part<ExpressionList>().add(blink);
+    const std::function<void()> shapings[] = {[&] { studio.edit(studio.eye, {0, -5}); },
+                                              [&] { session.part<ExpressionController>().select(blink.id); }};
+    for (const auto& shape : shapings) {
+        shape();
+        studio.expectEyeAt({0, -5});
+        const std::size_t steps = session.commands.undoList().size();
+        look(1, 0);
+        studio.expectEyeAt({0, 1});
+        look(0, 0);
+        studio.expectEyeAt({0, -5});
+        EXPECT_EQ(session.commands.undoList().size(), steps);
+
+        applyLiveDrive(session, {.headDirection = QPointF(1, 0), .gaze = QPointF(1, 0)});
+        studio.expectEyeAt({8, 6});
+        {
+            const SessionRestorer atRest = studio.editor.putAtRest();
+            expectNear(studio.eyeShift(), {0, -5});
+        }
+        studio.expectEyeAt({8, 6});
+        endLiveDrive(session);
+        studio.expectEyeAt({0, -5});
+
+        poses.applyEyeKeyframe(studio.eye, studio.document.part<EyeKeyframeStore>().keyframesOf(studio.eye)[1].id);
+        studio.expectEyeAt({8, 0});
+        ASSERT_EQ(session.commands.undoList().size(), steps + 1);
+        session.commands.undo();
+        studio.expectEyeAt({0, -5});
+        session.commands.redo();
+        studio.expectEyeAt({8, 0});
+        look(0, 0);
+        studio.expectEyeAt({0, 0});
+    }
 }
 
 TEST(EditorController, KeepsWhatTheArtistShapedWhileAClipPlays) {

@@ -55,6 +55,12 @@ void RestPose::lookAhead() {
         if (!cage || !anyFits(keyframes.keyframesOf(layer), cage->pointCount())) continue;
         const EyeQuery* const query = queries.find(layer);
         const EyeGaze* const gaze = queries.gazeOf(layer);
+        if (const std::vector<QPointF>* const aside = queries.asideOf(layer)) {
+            eyeLayers_.push_back({.id = layer, .query = queries.shownQueryOf(layer)});
+            queries.setGaze(layer, {});
+            setShape(document_, layer, *aside);
+            continue;
+        }
         if (gaze && !gaze->isFollowed) {  // its keyframes would take the artist's work back
             eyeLayers_.push_back({.id = layer, .gaze = *gaze, .shape = *shapeOf(document_, layer)});
             setShape(document_, layer, *ownShapeOf(document_, layer));
@@ -79,6 +85,7 @@ void RestPose::restore(const OrderedSet<int>& editedLayers) const {
         if (editedLayers.contains(layer.id)) continue;
         if (layer.query) {
             queries.set(layer.id, *layer.query);
+            queries.awaitGaze(layer.id);
         } else {
             queries.setGaze(layer.id, layer.gaze);
             setShape(document_, layer.id, layer.shape);

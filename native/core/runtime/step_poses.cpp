@@ -98,8 +98,10 @@ void RuntimeModel::updatePoseContexts() {
         const LayerRecord& record = *posed.layer->record;
         for (const PoseState* const pose : posed.poses) {
             if (!pose->hasDirection) continue;
-            for (const float value : {pose->dx, pose->dy, pose->roll})
+            for (const float value : {pose->dx, pose->dy, pose->roll}) {
                 directions = (directions ^ std::bit_cast<std::uint32_t>(value)) * 0x9e3779b1u + 1;
+                directions ^= directions >> 15;  // left and right differ in the first bit alone
+            }
             if (data_.width <= 0 || data_.height <= 0) continue;
             const PoseContext context{true,
                                       kContextScale * pose->dx,

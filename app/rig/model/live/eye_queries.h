@@ -41,8 +41,18 @@ public:
 
     // What became of it; listeners are not told.
     const EyeGaze* gazeOf(int layer) const { return gazes_.get(layer); }
+    /// What the layer is shaped for.
+    EyeQuery shownQueryOf(int layer) const {
+        if (const EyeGaze* const gaze = gazeOf(layer)) return gaze->query;
+        return queries_.valueOr(layer, {});
+    }
     void setGaze(int layer, EyeGaze gaze) { gazes_.set(layer, std::move(gaze)); }
     void forgetGaze(int layer) { gazes_.erase(layer); }
+    // The artist's own shape of layers that others have look elsewhere, while they do.
+    const std::vector<QPointF>* asideOf(int layer) const { return aside_.get(layer); }
+    void putAside(int layer, std::vector<QPointF> shape) { aside_.set(layer, std::move(shape)); }
+    void forgetAside(int layer) { aside_.erase(layer); }
+
     /// The layer follows its query again, whatever shape it has.
     void awaitGaze(int layer) {
         if (!find(layer)) setLive(layer, {});
@@ -51,6 +61,7 @@ public:
 
     void clear() {
         gazes_.clear();
+        aside_.clear();
         if (queries_.empty()) return;
         queries_.clear();
         notifyListeners();
@@ -59,6 +70,7 @@ public:
 private:
     OrderedMap<int, EyeQuery> queries_;
     OrderedMap<int, EyeGaze> gazes_;
+    OrderedMap<int, std::vector<QPointF>> aside_;
 };
 
 }  // namespace quillo

@@ -22,8 +22,10 @@ public:
     const PoseKeyframe* findById(int poseLayerId, const QString& keyframeId) const;
     /// The first keyframe whose direction lies nearer than the radius.
     const PoseKeyframe* findNear(int poseLayerId, QPointF direction, double radius) const;
+    /// Two keyframes have to lie farther apart.
+    static constexpr double kNear = 0.03;
     /// The one that keeps others from being added in this direction.
-    const PoseKeyframe* findAt(int poseLayerId, QPointF direction) const { return findNear(poseLayerId, direction, 0.03); }
+    const PoseKeyframe* findAt(int poseLayerId, QPointF direction) const { return findNear(poseLayerId, direction, kNear); }
     bool hasKeyframeNear(int poseLayerId, QPointF direction) const { return findAt(poseLayerId, direction) != nullptr; }
     /// The name for the layer's next keyframe.
     QString defaultName(int poseLayerId, const NumberedName& name) const;

@@ -10,6 +10,7 @@
 #include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/rig/model/poses/pose_looks.h"
 
 namespace quillo {
 
@@ -63,10 +64,37 @@ void applyLegacyCorrections(PoseKeyframeStore& keyframes, const Json& list) {
     }
 }
 
-void takeUnkeyedShapes(DocumentState& document) {
-    for (const Cage* cage : document.part<MeshStore>().cagesByLayer())
-        if (layerAs<PoseLayerNode>(document.layers.layerNodeById(cage->layerId())) && !cage->isAtRest())
-            document.part<PoseLayerRegistry>().setResidual(cage->layerId(), cage->controlDeltas());
+namespace {
+
+/// Looks that all keyframes agree on, as far as they have them, changed nothing.
+template <class Value>
+void dropIdleLooks(std::vector<PoseKeyframe>& keyframes, OrderedMap<int, Value> LayerAppearance::*values) {
+    OrderedSet<int> idle;
+    for (const PoseKeyframe& keyframe : keyframes)
+        for (const auto& [layer, value] : keyframe.appearance.*values)
+            if (looksInPoses(keyframes, values, layer, value).empty()) idle.insert(layer);
+    for (PoseKeyframe& keyframe : keyframes)
+        (keyframe.appearance.*values).eraseIf([&](int layer, const Value&) { return idle.contains(layer); });
+}
+
+}  // namespace
+
+void completePoseLayers(DocumentState& document) {
+    auto& cages = document.part<MeshStore>();
+    auto& poses = document.part<PoseKeyframeStore>();
+    const bool isCurrent = document.part<PoseLayerForm>().isCurrent;
+    for (const Cage* cage : cages.cagesByLayer()) {
+        if (!layerAs<PoseLayerNode>(document.layers.layerNodeById(cage->layerId())) || cage->isAtRest()) continue;
+        if (isCurrent) document.part<PoseLayerRegistry>().setResidual(cage->layerId(), cage->controlDeltas());
+        else cages.setCageDeltas(cage->id(), std::vector<QPointF>(std::size_t(cage->pointCount())));
+    }
+    if (isCurrent) return;
+    for (auto [layer, keyframes] : PoseKeyframeStore::Lists(poses.lists())) {
+        dropIdleLooks(keyframes, &LayerAppearance::opacity);
+        dropIdleLooks(keyframes, &LayerAppearance::visibility);
+        dropIdleLooks(keyframes, &LayerAppearance::blendMode);
+        poses.setKeyframes(layer, std::move(keyframes));
+    }
 }
 
 void prunePoseRecords(DocumentState& document, const OrderedSet<int>& layerIds) {

@@ -29,8 +29,14 @@ void applyLegacyCorrection(PoseKeyframeStore& keyframes, int poseId, int childId
 /// The whole list as a project holds it. Throws JsonError.
 void applyLegacyCorrections(PoseKeyframeStore& keyframes, const Json& list);
 
-/// What was sculpted on pose layers and taken into no keyframe is all that moves the cages of a saved project's.
-void takeUnkeyedShapes(DocumentState& document);
+/// What a project says of its pose layers: `document.part<PoseLayerForm>()`.
+struct PoseLayerForm {
+    /// Their cages hold only what was sculpted and taken into no keyframe, and each keyframe only the looks that it
+    /// changes. Older projects may have been saved with a turned head, and with looks that count for nothing.
+    bool isCurrent = false;
+};
+/// What was sculpted on pose layers and taken into no keyframe stays so. Those of an older project are laid at rest.
+void completePoseLayers(DocumentState& document);
 
 /// Forgets bindings, offsets and keyframes of all other layers. What rode on these alone stands in its own shape.
 void prunePoseRecords(DocumentState& document, const OrderedSet<int>& layerIds);

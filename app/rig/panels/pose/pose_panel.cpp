@@ -96,8 +96,10 @@ double PosePanel::roll() const { return manual_.angles().roll / kRadians; }
 
 void PosePanel::turnHead(ManualHeadPose::Turn turn) {
     if (isTracked()) return;
-    manual_.setHeadPose(mocap_.currentFrame()->headTransform, turn);
-    drive(true);
+    poses_.turn([&] {
+        manual_.setHeadPose(mocap_.currentFrame()->headTransform, turn);
+        drive(true);
+    });
 }
 
 void PosePanel::pointHead(QPointF direction) {
@@ -106,8 +108,10 @@ void PosePanel::pointHead(QPointF direction) {
 
 void PosePanel::look(std::optional<double> x, std::optional<double> y) {
     if (isTracked()) return;
-    manual_.setGaze(x, y);
-    drive(false);
+    poses_.turn([&] {
+        manual_.setGaze(x, y);
+        drive(false);
+    });
 }
 
 void PosePanel::drive(bool headHasMoved) {
@@ -165,13 +169,21 @@ View PosePanel::build() {
 View PosePanel::pad(QString label, Painting painting, const std::function<void(QPointF)>& move,
                     const std::function<void(QPointF)>& nudge, const std::function<void(PlotPoint)>& tap) {
     const auto drag = [move](const PlotPoint& point) { move(unitOf(point)); };
+    const auto end = [this] { poses_.endTurn(); };
     return view<KPlot>({
         .label = std::move(label),
         .painting = std::move(painting),
         .square = true,
-        .onDragStart = drag,
+        .onDragStart =
+            [this, drag](const PlotPoint& point) {
+                poses_.beginTurn();
+                drag(point);
+            },
         .onDrag = drag,
+        .onDragEnd = end,
+        .onDragCancel = end,
         .onTap = tap,
+        .onStepsStart = [this] { poses_.beginTurn(); },
         .onWheel =
             [nudge](const PlotPoint& point, int notches) {
                 const double step = notches * kStep;
@@ -181,6 +193,8 @@ View PosePanel::pad(QString label, Painting painting, const std::function<void(Q
             [nudge](QPointF direction, Qt::KeyboardModifiers keys) {
                 nudge(direction * (keys & Qt::ShiftModifier ? kFineStep : kStep));
             },
+        .onStepsEnd = end,
+        .onStepsCancel = end,
     });
 }
 
@@ -193,11 +207,13 @@ View PosePanel::headSection(int layer) {
                                     .min = -most,
                                     .max = most,
                                     .format = {.decimals = 0, .unit = QStringLiteral("°")},
+                                    .onChangeStart = [this] { poses_.beginTurn(); },
                                     .onChanged = [this, angle](double chosen) {
                                         ManualHeadPose::Turn turn;
                                         turn.*angle = chosen * kRadians;
                                         turnHead(turn);
-                                    }};
+                                    },
+                                    .onChangeEnd = [this] { poses_.endTurn(); }};
     };
     const auto move = [this, layer](QPointF direction) {
         std::vector<QPointF> directions;
@@ -206,6 +222,7 @@ View PosePanel::headSection(int layer) {
         pointHead(drivesPose_ ? nearestWithin(directions, direction) : direction);
     };
     const bool hasSelected = poses_.selectedPoseKeyframe().has_value();
+    const bool isTaken = hasSelected && poses_.isPlaceTaken(layer, head());
     const bool hasCage = document_.part<MeshStore>().firstCageOfLayer(layer);
     const bool isFree = !keyframes.hasKeyframeNear(layer, head());
     return toolSection({
@@ -226,8 +243,9 @@ View PosePanel::headSection(int layer) {
             .hint = say.theHeadPadPosesThePoseLayer(),
             .drives = drivesPose_,
             .hasSelected = hasSelected,
+            .canUpdate = !isTaken,
             .whyNoneSelected = hasCage ? say.selectAKeyframeFirst() : canvasMessages().noCageOnThisLayer(),
-            .updateTooltip = say.reCaptureTheCurrentPoseIntoThe(),
+            .updateTooltip = isTaken ? say.aKeyframeAlreadyExistsAtThisAngle() : say.reCaptureTheCurrentPoseIntoThe(),
             .mirrorTooltip = say.mirrorTheActiveKeyframeIntoANew(),
             .onUpdate = [this, layer] { poses_.updatePoseKeyframe(layer, head(), roll()); },
             .onMirror = [this, layer] { mirrorHead(layer); },
@@ -250,10 +268,13 @@ View PosePanel::gazeSection() {
                                     .value = value,
                                     .min = -1,
                                     .max = 1,
-                                    .onChanged = [this, isX](double chosen) {
-                                        if (isX) look(chosen, std::nullopt);
-                                        else look(std::nullopt, chosen);
-                                    }};
+                                    .onChangeStart = [this] { poses_.beginTurn(); },
+                                    .onChanged =
+                                        [this, isX](double chosen) {
+                                            if (isX) look(chosen, std::nullopt);
+                                            else look(std::nullopt, chosen);
+                                        },
+                                    .onChangeEnd = [this] { poses_.endTurn(); }};
     };
     const auto move = [this](QPointF place) {
         place = withinPad(place);
@@ -262,6 +283,8 @@ View PosePanel::gazeSection() {
     const auto& selected = poses_.selectedEyeKeyframe();
     const bool isFirst = layer && keyframes.keyframesOf(*layer).empty();
     const bool isFree = layer && !hasEyeKeyframeNear(keyframes, *layer, head(), gaze());
+    const bool hasSelected = layer && selected && keyframes.findById(*layer, *selected);
+    const bool isTaken = hasSelected && poses_.isPlaceTaken(*layer, head(), gaze());
     return toolSection({
         .title = say.eye(),
         .width = KToolWidth::pad,
@@ -276,9 +299,11 @@ View PosePanel::gazeSection() {
         .footer = keyframeTools({
             .hint = isFirst ? say.firstAddTheEyesLookingAhead() : say.thePadsPoseTheEyeLayers(),
             .drives = drivesEyes_,
-            .hasSelected = layer && selected && keyframes.findById(*layer, *selected),
+            .hasSelected = hasSelected,
+            .canUpdate = !isTaken,
             .whyNoneSelected = layer ? say.selectAKeyframeFirst() : say.selectACagedNonPoseLayerTo(),
-            .updateTooltip = say.reCaptureThisLayersCageStateInto(),
+            .updateTooltip =
+                isTaken ? say.aKeyframeAlreadyExistsAtThisHead() : say.reCaptureThisLayersCageStateInto(),
             .mirrorTooltip = say.mirrorTheActiveEyeKeyframeLeftRight(),
             .onUpdate =
                 [this] {
@@ -315,7 +340,7 @@ View PosePanel::keyframeTools(KeyframeTools tools) {
             .height(theme.sizes.row),
         view<KActionStrip>({.actions = {{.label = settingsMessages().update(),
                                          .tooltip = tools.hasSelected ? std::move(tools.updateTooltip) : tools.whyNoneSelected,
-                                         .enabled = tools.hasSelected,
+                                         .enabled = tools.hasSelected && tools.canUpdate,
                                          .onTap = std::move(tools.onUpdate)},
                                         {.label = canvasMessages().mirror(),
                                          .tooltip = tools.hasSelected ? std::move(tools.mirrorTooltip) : tools.whyNoneSelected,
@@ -408,11 +433,12 @@ void PosePanel::tapGaze(PlotPoint point) {
         });
         if (index) {
             const QString id = keyframes[*index].id;
+            const bool isThere = poses_.selectedEyeKeyframe() != id && isSameHead(keyframes[*index].gaze, gaze());
             session_.part<DeleteTargetService>().choose(
                 {.list = this,
                  .isHighlighted = [&poses = poses_, id] { return poses.selectedEyeKeyframe() == id; },
                  .remove = [&poses = poses_, layer = *layer, id] { poses.deleteEyeKeyframe(layer, id); }},
-                [&] { poses_.applyEyeKeyframe(*layer, id); });
+                [&] { isThere ? poses_.selectEyeKeyframe(id) : void(poses_.applyEyeKeyframe(*layer, id)); });
             return;
         }
     }

@@ -30,6 +30,7 @@ private:
         QString hint;
         bool& drives;
         bool hasSelected;
+        bool canUpdate;
         QString whyNoneSelected;
         QString updateTooltip;
         QString mirrorTooltip;

@@ -14,11 +14,8 @@ namespace quillo {
 
 namespace {
 
-/// A press that moves less, in logical pixels, is a click.
-constexpr double kClickDistance = 4;
-
 bool isClick(QPointF press, QPointF release) {
-    return std::hypot(release.x() - press.x(), release.y() - press.y()) < kClickDistance;
+    return std::hypot(release.x() - press.x(), release.y() - press.y()) < PointerPress::kClickDistance;
 }
 
 }  // namespace
@@ -62,14 +59,21 @@ CanvasTool& CanvasPointerDispatcher::restingToolFor(const CanvasPointer& pointer
 void CanvasPointerDispatcher::give(CanvasTool& tool, const CanvasPointer& pointer) {
     holder_ = &tool;
     tool.press(pointer);
+    press_.emplace(pointer.position, context_.viewport.transform(), tool.pressKind());
+}
+
+/// The pointer where the drag has led.
+CanvasPointer CanvasPointerDispatcher::held(CanvasPointer pointer) const {
+    pointer.position = press_->position(context_.viewport.transform());
+    return pointer;
 }
 
 void CanvasPointerDispatcher::move(const CanvasPointer& pointer) {
     if (secondaryPressAt_) return;
     if (panStart_) {
         context_.viewport.panBy(pointer.position - std::exchange(panLast_, pointer.position));
-    } else if (holder_) {
-        holder_->move(pointer);
+    } else if (holder_ && press_->moveTo(pointer.position, context_.viewport.transform())) {
+        holder_->move(held(pointer));
     }
 }
 
@@ -79,7 +83,7 @@ void CanvasPointerDispatcher::hover(const CanvasPointer& pointer) {
 
 void CanvasPointerDispatcher::release(const CanvasPointer& pointer) {
     if (panStart_) return releasePan(pointer);
-    if (CanvasTool* const tool = std::exchange(holder_, nullptr)) tool->release(pointer);
+    if (CanvasTool* const tool = std::exchange(holder_, nullptr)) tool->release(held(pointer));
     context_.document.part<CanvasGesture>().active.set(false);
 }
 

@@ -5,6 +5,7 @@
 #include <QPointF>
 
 #include "app/base/subscription.h"
+#include "app/engine/context/pointer_press.h"
 
 namespace quillo {
 
@@ -14,7 +15,8 @@ struct CanvasPointer;
 struct EditorContext;
 
 /// Gives what the pointer does over the canvas to the tools. The press decides which tool has the pointer until the
-/// release; when the artist changes the tool meanwhile, none has it for the rest.
+/// release; when the artist changes the tool meanwhile, none has it for the rest. Tools are told of no move before the
+/// press has become a drag (`PointerPress`).
 class CanvasPointerDispatcher {
 public:
     /// Borrows both.
@@ -36,11 +38,13 @@ private:
     void pressActive(CanvasTool& active, const CanvasPointer& pointer);
     CanvasTool& restingToolFor(const CanvasPointer& pointer) const;
     void give(CanvasTool& tool, const CanvasPointer& pointer);
+    CanvasPointer held(CanvasPointer pointer) const;
     void releasePan(const CanvasPointer& pointer);
 
     EditorContext& context_;
     ToolManager& tools_;
     CanvasTool* holder_ = nullptr;  // has the pointer
+    std::optional<PointerPress> press_;  // while it has
     std::optional<QPointF> panStart_;
     QPointF panLast_;
     std::optional<QPointF> secondaryPressAt_;

@@ -129,6 +129,58 @@ TEST_F(Canvas, ToolsHaveThePointerFromPressToRelease) {
     EXPECT_THAT(selected(), IsEmpty());
 }
 
+/// Where the tool at hand is told to drag to.
+struct DraggedTool : CanvasTool {
+    void press(const CanvasPointer& pointer) override { places = {pointer.position}; }
+    void move(const CanvasPointer& pointer) override { places.push_back(pointer.position); }
+    void release(const CanvasPointer& pointer) override { places.push_back(pointer.position); }
+    PointerPress::Kind pressKind() const override { return kind; }
+
+    std::vector<QPointF> places;
+    PointerPress::Kind kind = PointerPress::Kind::drag;
+};
+
+TEST_F(Canvas, APressIsAClickUntilThePointerIsAway) {
+    auto made = std::make_unique<DraggedTool>();
+    DraggedTool& tool = *made;
+    tools.add(AppTool::ffd, std::move(made));
+    choice.set(AppTool::ffd);
+    const auto drag = [&](std::initializer_list<QPointF> to) {
+        dispatcher.press({{50, 50}});
+        for (const QPointF& place : to) dispatcher.move({place});
+        dispatcher.release({*std::prev(to.end())});
+        return tool.places;
+    };
+    const QPointF start(50, 50);
+    EXPECT_THAT(drag({{51, 50}, {53, 52}}), ElementsAre(start, start));
+    EXPECT_THAT(drag({{53, 50}, {54, 50}, {55, 50}, {51, 50}}),
+                ElementsAre(start, start, QPointF(51, 50), QPointF(47, 50), QPointF(47, 50)));
+    EXPECT_THAT(drag({{150, 50}}), ElementsAre(start, QPointF(146, 50), QPointF(146, 50))) << "a quick hand loses no more";
+    tool.kind = PointerPress::Kind::outline;
+    EXPECT_THAT(drag({{51, 50}, {60, 50}}), ElementsAre(start, QPointF(60, 50), QPointF(60, 50)));
+    tool.kind = PointerPress::Kind::stroke;
+    EXPECT_THAT(drag({{51, 50}}), ElementsAre(start, QPointF(51, 50), QPointF(51, 50)));
+}
+
+TEST_F(Canvas, WhatIsHeldStaysInItsPlaceWhenTheViewMoves) {
+    auto made = std::make_unique<DraggedTool>();
+    DraggedTool& tool = *made;
+    tools.add(AppTool::ffd, std::move(made));
+    choice.set(AppTool::ffd);
+    const auto place = [&] { return session.viewport.transform().inverted().map(tool.places.back()); };
+    dispatcher.press({{50, 50}});
+    session.viewport.setTransform(QTransform::fromScale(2, 2) * QTransform::fromTranslate(300, 0));
+    dispatcher.move({{51, 50}});
+    dispatcher.move({{64, 50}});
+    EXPECT_EQ(place(), QPointF(55, 50));
+    session.viewport.setTransform(QTransform::fromScale(0.5, 0.5));
+    dispatcher.move({{65, 50}});
+    EXPECT_EQ(place(), QPointF(57, 50));
+    session.viewport.setTransform({});
+    dispatcher.release({{65, 50}});
+    EXPECT_EQ(place(), QPointF(57, 50));
+}
+
 TEST_F(Canvas, ANewToolCancelsTheEditAndGetsNothingOfTheDrag) {
     tools.add(AppTool::ffd, std::make_unique<LoggingTool>(calls, "ffd"));
     tools.add(AppTool::mesh, std::make_unique<LoggingTool>(calls, "mesh"));

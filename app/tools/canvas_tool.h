@@ -7,6 +7,7 @@
 
 #include "app/base/app_action.h"
 #include "app/base/change_notifier.h"
+#include "app/engine/context/pointer_press.h"
 #include "app/tools/edit_latch.h"
 
 class QPainter;
@@ -37,9 +38,13 @@ public:
     }
 
     virtual void press(const CanvasPointer&) {}
-    virtual void move(const CanvasPointer&) {}  // while pressed
+    virtual void move(const CanvasPointer&) {}  // while dragged
     virtual void hover(const CanvasPointer&) {}
     virtual void release(const CanvasPointer&) {}
+    /// What the press that the tool just got becomes.
+    virtual PointerPress::Kind pressKind() const {
+        return edit_.changesNothing() ? PointerPress::Kind::outline : PointerPress::Kind::drag;
+    }
 
     /// Whether a tool that isn't active takes this press all the same, as for something that it has on the canvas.
     virtual bool claims(const CanvasPointer&) { return false; }

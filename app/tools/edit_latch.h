@@ -16,6 +16,7 @@ public:
     void commit() { end(std::exchange(edit_, {}).commit); }
     void cancel() { end(std::exchange(edit_, {}).cancel); }
     bool isOpen() const { return edit_.commit || edit_.cancel; }
+    bool changesNothing() const { return isOpen() && !edit_.commit; }
 
 private:
     struct Edit {

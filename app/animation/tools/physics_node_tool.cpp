@@ -117,14 +117,12 @@ void PhysicsNodeTool::press(const CanvasPointer& pointer) {
     } else {
         editor_.select(*hit);
     }
-    if (hit && std::holds_alternative<int>(*hit)) startDrag(pointer, *document);
+    if (hit && std::holds_alternative<int>(*hit)) startDrag(*document);
 }
 
-void PhysicsNodeTool::startDrag(const CanvasPointer& pointer, QPointF document) {
+void PhysicsNodeTool::startDrag(QPointF document) {
     const PhysicsModel& body = *editor_.model();
-    Drag drag{.press = pointer.position,
-              .from = LayerGeometry(session_.document.layers).documentToLayer(body.layerId, document),
-              .starts = {}};
+    Drag drag{.from = LayerGeometry(session_.document.layers).documentToLayer(body.layerId, document), .starts = {}};
     for (const int index : editor_.selectedNodeIndices()) {
         const PhysicsNode& node = body.nodes[std::size_t(index)];
         if (!node.ownedBy) drag.starts.emplace_back(node.id, node.point);
@@ -135,7 +133,6 @@ void PhysicsNodeTool::startDrag(const CanvasPointer& pointer, QPointF document) 
 }
 
 void PhysicsNodeTool::move(const CanvasPointer& pointer) {
-    constexpr double kSlop = 2;  // pixels of the screen
     const auto document = documentPointUnder(session_.viewport, pointer.position);
     if (!document) return;
     if (marquee_) {
@@ -144,14 +141,12 @@ void PhysicsNodeTool::move(const CanvasPointer& pointer) {
         return;
     }
     if (!drag_ || !editor_.model()) return;
-    if (!edit().isOpen()) {
-        if (distance(pointer.position, drag_->press) < kSlop) return;
+    if (!edit().isOpen())
         edit().begin([this] { editor_.commitEdit(); },
                      [this] {
                          drag_.reset();
                          editor_.revertEdit();
                      });
-    }
     const QPointF way =
         LayerGeometry(session_.document.layers).documentToLayer(editor_.model()->layerId, *document) - drag_->from;
     std::vector<std::pair<int, QPointF>> places = drag_->starts;

@@ -31,7 +31,6 @@ public:
 
 private:
     struct Drag {
-        QPointF press;                                // on the canvas
         QPointF from;                                 // in the layer's pixels
         std::vector<std::pair<int, QPointF>> starts;  // by node id
     };
@@ -40,7 +39,7 @@ private:
     std::optional<CageHandleRef> pickHandle(QPointF document) const;
     std::optional<PhysicsFocus> pick(QPointF document) const;
     double hitRadius() const;
-    void startDrag(const CanvasPointer& pointer, QPointF document);
+    void startDrag(QPointF document);
 
     void paintLinks(GizmoPainter& gizmos, const PhysicsModel& body, const std::vector<QPointF>& places) const;
     void paintCagePoints(GizmoPainter& gizmos, int layer) const;

@@ -185,20 +185,23 @@ bool CanvasHost::event(QEvent* event) {
 
 // ---- The pointer ----
 
-CanvasPointer CanvasHost::pointerOf(const QMouseEvent& event, Qt::MouseButton button) const {
-    return {.position = event.position() - insetOf(editor_->context().viewport),
-            .keys = event.modifiers(),
-            .action = resolveMouseAction(bindings_.pointerBindings(), button, event.modifiers())};
+CanvasPointer CanvasHost::pointerOf(QPointF position, Qt::KeyboardModifiers keys, Qt::MouseButton button) const {
+    return {.position = position - insetOf(editor_->context().viewport),
+            .keys = keys,
+            .action = resolveMouseAction(bindings_.pointerBindings(), button, keys)};
 }
 
 /// The first button down has the pointer until all are up.
 void CanvasHost::mousePressEvent(QMouseEvent* event) {
     if (QWidget* const focus = QApplication::focusWidget()) focus->clearFocus();  // Delete means what is chosen here
-    if (!editor_ || pressed_ != Qt::NoButton) return;
+    if (!editor_) return;
+    if (event->buttons() == event->button()) endDrag(pointer_, event->modifiers());  // its release got lost
+    if (pressed_ != Qt::NoButton) return;
+    pointer_ = event->position();
     if (event->button() == Qt::LeftButton && rulers_->press(event->position())) return;
     pressed_ = event->button() == Qt::RightButton ? Qt::RightButton : Qt::LeftButton;
     runGuarded("CanvasHost: press", [&] {
-        const CanvasPointer pointer = pointerOf(*event, pressed_);
+        const CanvasPointer pointer = pointerOf(event->position(), event->modifiers(), pressed_);
         isSecondary_ = pressed_ == Qt::RightButton && pointer.action != AppAction::panCanvas;
         if (isSecondary_) {
             editor_->pointer().pressSecondary(pointer.position);
@@ -217,14 +220,16 @@ bool CanvasHost::steerRig(QPointF position) {
 }
 
 void CanvasHost::mouseMoveEvent(QMouseEvent* event) {
-    if (!editor_ || steerRig(event->position())) return;
+    if (!editor_) return;
+    if (event->buttons() == Qt::NoButton) endDrag(pointer_, event->modifiers());  // its release got lost
+    if (steerRig(event->position())) return;
     if (rulers_->isDragging()) return rulers_->move(event->position());
     if (pressed_ == Qt::NoButton) {
         setCursor(rulers_->cursorAt(event->position()).value_or(Qt::ArrowCursor));
         setToolTip(tooltipAt(event->position()));
     }
     runGuarded("CanvasHost: move", [&] {
-        const CanvasPointer pointer = pointerOf(*event, pressed_);
+        const CanvasPointer pointer = pointerOf(event->position(), event->modifiers(), pressed_);
         if (pressed_ == Qt::NoButton) {
             editor_->pointer().hover(pointer);
         } else {
@@ -243,11 +248,15 @@ QString CanvasHost::tooltipAt(QPointF position) const {
 }
 
 void CanvasHost::mouseReleaseEvent(QMouseEvent* event) {
-    if (editor_ && rulers_->isDragging()) return rulers_->release(event->position());
-    if (!editor_ || pressed_ == Qt::NoButton || event->buttons() != Qt::NoButton) return;
+    if (editor_ && (rulers_->isDragging() || event->buttons() == Qt::NoButton)) endDrag(event->position(), event->modifiers());
+}
+
+void CanvasHost::endDrag(QPointF position, Qt::KeyboardModifiers keys) {
+    if (rulers_->isDragging()) return rulers_->release(position);
     const Qt::MouseButton button = std::exchange(pressed_, Qt::NoButton);
+    if (button == Qt::NoButton) return;
     runGuarded("CanvasHost: release", [&] {
-        const CanvasPointer pointer = pointerOf(*event, button);
+        const CanvasPointer pointer = pointerOf(position, keys, button);
         if (isSecondary_) {
             editor_->pointer().releaseSecondary(pointer.position);
         } else {

@@ -52,7 +52,8 @@ private:
     void takeDragBack();
     QString tooltipAt(QPointF position) const;
     bool steerRig(QPointF position);
-    CanvasPointer pointerOf(const QMouseEvent& event, Qt::MouseButton button) const;
+    void endDrag(QPointF position, Qt::KeyboardModifiers keys);
+    CanvasPointer pointerOf(QPointF position, Qt::KeyboardModifiers keys, Qt::MouseButton button) const;
 
     const InputMappingService& bindings_;
     EditorController* editor_ = nullptr;

@@ -97,6 +97,26 @@ TEST_F(CanvasHostTest, TakesADragBackWhenItIsHidden) {
     EXPECT_EQ(context.document.part<CanvasGuides>().lines.value(), guides);
 }
 
+TEST_F(CanvasHostTest, EndsADragWhoseReleaseGotLost) {
+    struct CountingTool : CanvasTool {
+        void release(const CanvasPointer&) override { ++released; }
+        int released = 0;
+    };
+    session.editor.tools().setRestingTools(std::make_unique<CountingTool>(), nullptr);
+    const int& released = static_cast<CountingTool&>(session.editor.tools().base()).released;
+    QTest::mousePress(&host, Qt::LeftButton, {}, {300, 300});
+    QMouseEvent move(QEvent::MouseMove, QPointF(500, 300), host.mapToGlobal(QPointF(500, 300)), Qt::NoButton, {}, {});
+    QApplication::sendEvent(&host, &move);
+    EXPECT_EQ(released, 1);
+    EXPECT_FALSE(context.document.part<CanvasGesture>().active.value());
+
+    QTest::mousePress(&host, Qt::LeftButton, {}, {300, 300});
+    QTest::mousePress(&host, Qt::LeftButton, {}, {400, 300});  // of a pen that was away
+    EXPECT_EQ(released, 2);
+    QTest::mouseRelease(&host, Qt::LeftButton, {}, {400, 300});
+    EXPECT_EQ(released, 3);
+}
+
 TEST_F(CanvasHostTest, FitsTheDocumentOnceAndKeepsItCentred) {
     EXPECT_DOUBLE_EQ(view.scale(), 0.5);
     EXPECT_EQ(view.transform().map(QPointF(1000, 500)), QPointF(550, 350));

@@ -275,11 +275,15 @@ void StageView::mousePressEvent(QMouseEvent* event) {
     StageItem* const item = handle ? scene_.selected() : itemAt(point);
     if (!item) return;
     scene_.selectItem(item->id());
-    drag_ = Drag{item->id(), handle, point, item->transform()};
+    drag_ = Drag{item->id(), handle, PointerPress(event->position(), toView()), point, item->transform()};
 }
 
 void StageView::mouseMoveEvent(QMouseEvent* event) {
-    if (drag_) return drag(stagePoint(event->position()));
+    if (event->buttons() == Qt::NoButton) drag_.reset();  // its release got lost
+    if (drag_) {
+        if (drag_->press.moveTo(event->position(), toView())) drag(stagePoint(drag_->press.position(toView())));
+        return;
+    }
     const auto box = this->box();
     const auto handle = box ? box->handleAt(event->position()) : std::nullopt;
     if (!handle) return unsetCursor();
@@ -342,18 +346,20 @@ bool StageView::touch(const QTouchEvent& event) {
         pinch_.reset();
         return true;
     }
-    const QPointF at = stagePoint(middleOf(event)), span = spanOf(event);
+    const QPointF middle = middleOf(event), span = spanOf(event);
     const double spread = std::hypot(span.x(), span.y()), angle = std::atan2(span.y(), span.x());
     const bool hasOtherFingers = event.touchPointStates() & (QEventPoint::Pressed | QEventPoint::Released);
     if (!pinch_ || hasOtherFingers) {
-        StageItem* const item = pinch_ ? scene_.item(pinch_->item) : itemAt(at);
+        StageItem* const item = pinch_ ? scene_.item(pinch_->item) : itemAt(stagePoint(middle));
         if (!item) return false;
         if (!pinch_) scene_.selectItem(item->id());
-        pinch_ = Pinch{item->id(), at, spread, angle, item->transform()};
+        const auto kind = event.pointCount() < 2 ? PointerPress::Kind::drag : PointerPress::Kind::stroke;
+        pinch_ = Pinch{item->id(), PointerPress(middle, toView(), kind), stagePoint(middle), spread, angle, item->transform()};
         return true;
     }
+    if (!pinch_->press.moveTo(middle, toView())) return true;
     StageItemTransform next = pinch_->start;
-    next.position += at - pinch_->from;
+    next.position += stagePoint(pinch_->press.position(toView())) - pinch_->from;
     if (pinch_->spread > 0 && spread > 0) {
         next.scaleTo(next.scale * spread / pinch_->spread);
         next.rot = snapRotation(next.rot + angle - pinch_->angle);

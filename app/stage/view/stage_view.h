@@ -8,6 +8,7 @@
 #include <QTimer>
 
 #include "app/base/subscription.h"
+#include "app/engine/context/pointer_press.h"
 #include "app/stage/scene/stage_item.h"
 #include "app/stage/view/backdrop_video.h"
 #include "app/stage/view/stage_picture.h"
@@ -40,11 +41,13 @@ private:
     struct Drag {
         qint64 item;
         std::optional<StageHandle> handle;  // none moves it
+        PointerPress press;
         QPointF from;                       // on the stage
         StageItemTransform start;
     };
     struct Pinch {
         qint64 item;
+        PointerPress press;  // in the middle of the fingers
         QPointF from;
         double spread;
         double angle;

@@ -37,6 +37,7 @@ public:
     void move(const CanvasPointer& pointer) override;
     void hover(const CanvasPointer& pointer) override;
     void release(const CanvasPointer&) override { edit().commit(); }
+    PointerPress::Kind pressKind() const override { return PointerPress::Kind::stroke; }
     /// A stroke is done when it is seen: only Escape takes it back.
     void leaveEdit() override { edit().commit(); }
     void paint(QPainter& painter) override;

@@ -111,7 +111,14 @@ std::optional<int> CageBuilderTool::nodeAt(QPointF inLayer) const {
 }
 
 void CageBuilderTool::pressNode(QPointF place, bool joins) {
+    std::optional<int> hit = nodeAt(place);
+    if (hit && !joins) {
+        build_.current = hit;
+        draggedNode_ = {*hit, build_.nodes[std::size_t(*hit)] - place};
+        return;
+    }
     remember();
+    if (!hit) hit = nodeAt(place = snappedToAxis(place));
     const std::optional<int> before = joins ? build_.current : std::nullopt;
     const auto join = [&](int node) {
         if (!before) return;
@@ -119,16 +126,26 @@ void CageBuilderTool::pressNode(QPointF place, bool joins) {
         if (build_.partners.contains(*before) && build_.partners.contains(node))
             build_.join(build_.partners.at(*before), build_.partners.at(node));
     };
-    if (const std::optional<int> hit = nodeAt(place)) {
+    if (hit) {
         join(*hit);
         build_.current = hit;
-        if (!joins) draggedNode_ = hit;
         return;
     }
     const int node = build_.addNode(place);
     addPartner(node);
     join(node);
     build_.current = node;
+}
+
+/// A click reaches the mirror axis from as far as it reaches a node, and from a pixel beside it at any zoom.
+QPointF CageBuilderTool::snappedToAxis(QPointF inLayer) const {
+    const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer());
+    const QPointF place = placement.toDocument(inLayer);
+    const auto mirrored = mirrorPartner(context_.document, place);
+    if (!mirrored) return inLayer;
+    const QPointF toAxis = (*mirrored - place) / 2;
+    const double reach = std::max(hitRadius() / context_.viewport.scale(), 1.0);
+    return std::hypot(toAxis.x(), toAxis.y()) < reach ? placement.toLayer(place + toAxis) : inLayer;
 }
 
 /// The node on the other side of the mirror axis. One on the axis is its own partner.
@@ -141,6 +158,19 @@ void CageBuilderTool::addPartner(int node) {
     const QPointF there = placement.toLayer(*mirrored);
     const bool isOnAxis = std::hypot(there.x() - place.x(), there.y() - place.y()) < kLeastDistance;
     build_.pair(node, isOnAxis ? node : build_.addNode(there));
+}
+
+void CageBuilderTool::moveNode(QPointF place) {
+    if (!std::exchange(draggedNode_->hasMoved, true)) remember();
+    const int node = draggedNode_->node;
+    const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer());
+    const QPointF point = placement.toDocument(place + draggedNode_->grip);
+    build_.nodes[std::size_t(node)] = placement.toLayer(point);
+    const auto partner = build_.partners.find(node);
+    const auto mirrored = mirrorPartner(context_.document, point);
+    if (!mirrored || partner == build_.partners.end()) return;
+    const bool isOnAxis = partner->second == node;  // and stays there
+    build_.nodes[std::size_t(partner->second)] = placement.toLayer(isOnAxis ? (point + *mirrored) / 2 : *mirrored);
 }
 
 void CageBuilderTool::deleteNode() {
@@ -434,14 +464,7 @@ void CageBuilderTool::move(const CanvasPointer& pointer) {
     const auto point = documentPointUnder(context_.viewport, pointer.position);
     if (!layer() || !point) return;
     if (draggedNode_) {
-        const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer());
-        QPointF& node = build_.nodes[std::size_t(*draggedNode_)];
-        node = placement.toLayer(*point);
-        const auto partner = build_.partners.find(*draggedNode_);
-        if (const auto mirrored = mirrorPartner(context_.document, *point); mirrored && partner != build_.partners.end()) {
-            if (partner->second == *draggedNode_) node = placement.toLayer((*point + *mirrored) / 2);  // stays on the axis
-            else build_.nodes[std::size_t(partner->second)] = placement.toLayer(*mirrored);
-        }
+        moveNode(LayerGeometry(context_.document.layers).documentToLayer(*layer(), *point));
     } else if (marquee_) {
         marquee_->to = *point;
     } else if (drag_) {

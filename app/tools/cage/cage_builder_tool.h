@@ -82,6 +82,11 @@ protected:
     void deactivated() override;
 
 private:
+    struct NodeDrag {
+        int node = 0;
+        QPointF grip{};  // from the pointer to the node, in the layer's pixels
+        bool hasMoved = false;
+    };
     struct PointDrag {
         CageGesture cage;
         int layer = 0;
@@ -95,7 +100,9 @@ private:
 
     std::optional<int> nodeAt(QPointF inLayer) const;
     void pressNode(QPointF inLayer, bool joins);
+    QPointF snappedToAxis(QPointF inLayer) const;
     void addPartner(int node);
+    void moveNode(QPointF inLayer);
     void deleteNode();
     void pressPoint(const CanvasPointer& pointer, QPointF point);
     void movePoints(QPointF point);
@@ -120,7 +127,7 @@ private:
     std::optional<int> buildLayer_;
     CageBuild build_;
     std::vector<CageBuild> steps_;
-    std::optional<int> draggedNode_;
+    std::optional<NodeDrag> draggedNode_;
     std::optional<PointDrag> drag_;
     std::optional<Marquee> marquee_;
 

@@ -56,7 +56,9 @@ TEST(CageBuilder, DrawsACageNodeByNode) {
     session.tool.startNew();
     session.chain({{10, 10}, {90, 10}, {50, 90}, {10, 10}});
     EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {1, 2}, {2, 0}}));
-    session.drag({50, 90}, {{50, 80}});
+    session.drag({55, 90}, {{55, 80}});
+    EXPECT_EQ(session.tool.build().nodes[2], QPointF(50, 80));
+    session.click({10, 10});
     EXPECT_TRUE(session.tool.undo());
     EXPECT_EQ(session.tool.build().nodes[2], QPointF(50, 90));
 
@@ -76,13 +78,15 @@ TEST(CageBuilder, MirrorsNodesAcrossTheAxis) {
     mirror.on.set(true);
     mirror.centre.set(QPointF(50, 0));
     session.tool.startNew();
-    session.chain({{49.5, 10}, {10, 30}, {20, 80}});
-    EXPECT_THAT(session.tool.build().nodes, ElementsAre(QPointF(49.5, 10), QPointF(10, 30), QPointF(90, 30), QPointF(20, 80), QPointF(80, 80)));
+    session.chain({{42, 10}, {10, 30}, {20, 80}});
+    EXPECT_THAT(session.tool.build().nodes, ElementsAre(QPointF(50, 10), QPointF(10, 30), QPointF(90, 30), QPointF(20, 80), QPointF(80, 80)));
     EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {0, 2}, {1, 3}, {2, 4}})) << "closed at the axis";
     EXPECT_TRUE(session.tool.deleteSelection());
     EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {0, 2}, {2, 3}}));
-    session.drag({49.5, 10}, {{70, 20}});
+    session.drag({50, 10}, {{70, 20}});
     EXPECT_EQ(session.tool.build().nodes[0], QPointF(50, 20)) << "stays on the axis";
+    session.chain({{58, 26}});
+    EXPECT_EQ(session.tool.build().current, 0) << "the node that is there";
 }
 
 TEST(CageBuilder, ClosesTheMirroredOutlineToo) {

@@ -21,8 +21,8 @@ namespace quillo {
 namespace {
 
 constexpr double kGuideHandle = 8;  // how thick a guide is to the pointer
-constexpr double kClickDistance = 4;
 constexpr double kMirrorHandle = 22;
+constexpr double kLabelRoom = 80;
 
 double along(Qt::Orientation guide, QPointF at) { return guide == Qt::Horizontal ? at.y() : at.x(); }
 
@@ -42,8 +42,12 @@ CanvasRulers::CanvasRulers(EditorContext& context, const QWidget& canvas, std::f
 QSizeF CanvasRulers::size() const { return canvas_.size(); }
 double CanvasRulers::thickness() const { return context_.viewport.inset; }
 
+QTransform CanvasRulers::view() const {
+    return context_.viewport.transform() * QTransform::fromTranslate(thickness(), thickness());
+}
+
 double CanvasRulers::toCanvas(Qt::Orientation guide, double position) const {
-    return along(guide, context_.viewport.transform().map(QPointF(position, position))) + thickness();
+    return along(guide, view().map(QPointF(position, position)));
 }
 
 double CanvasRulers::toDocument(Qt::Orientation guide, double at) const {
@@ -87,12 +91,12 @@ std::optional<Qt::CursorShape> CanvasRulers::cursorAt(QPointF at) const {
 
 bool CanvasRulers::press(QPointF at) {
     if (context_.document.part<MirrorSwitch>().on.value() && mirrorHandle().contains(at)) {
-        drag_ = Drag{.pressedAt = at, .last = at};
+        grab(at, mirrorLine(), along(mirrorLine(), mirrorCentre(context_.document)), std::nullopt);
         return true;
     }
     auto& lines = context_.document.part<CanvasGuides>().lines;
     if (const auto guide = guideAt(at)) {
-        drag_ = Drag{.guide = guide, .pressedAt = at, .last = at};
+        grab(at, lines.value()[*guide].orientation, lines.value()[*guide].position, guide);
         return true;
     }
     const bool onTop = at.y() < thickness(), onLeft = at.x() < thickness();
@@ -101,40 +105,39 @@ bool CanvasRulers::press(QPointF at) {
     const Qt::Orientation line = onTop ? Qt::Horizontal : Qt::Vertical;
     std::vector<CanvasGuide> guides = lines.value();
     guides.push_back({line, toDocument(line, along(line, at))});
-    drag_ = Drag{.guide = guides.size() - 1, .pressedAt = at, .last = at, .isNew = true};
+    drag_ = Drag{.guide = guides.size() - 1, .press = PointerPress(at, view(), PointerPress::Kind::outline)};
     lines.set(std::move(guides));
     return true;
 }
 
+void CanvasRulers::grab(QPointF at, Qt::Orientation line, double position, std::optional<std::size_t> guide) {
+    drag_ = Drag{.guide = guide, .press = PointerPress(at, view()), .grip = position - toDocument(line, along(line, at))};
+}
+
 void CanvasRulers::move(QPointF at) {
-    if (!drag_) return;
-    const QPointF away = at - drag_->pressedAt;
-    drag_->hasMoved = drag_->hasMoved || std::hypot(away.x(), away.y()) >= kClickDistance;
-    if (!drag_->hasMoved) return;
-    if (!drag_->guide) {
-        moveMirror(at);
-    } else {
-        auto& lines = context_.document.part<CanvasGuides>().lines;
-        std::vector<CanvasGuide> guides = lines.value();
-        if (*drag_->guide < guides.size()) {
-            CanvasGuide& guide = guides[*drag_->guide];
-            const double end = guide.orientation == Qt::Horizontal ? size().height() : size().width();
-            guide.position = toDocument(guide.orientation, std::clamp(along(guide.orientation, at), thickness(), end));
-            lines.set(std::move(guides));
-        }
-    }
-    drag_->last = at;
+    if (!drag_ || !drag_->press.moveTo(at, view())) return;
+    const auto positionOf = [&](Qt::Orientation line) {
+        return toDocument(line, along(line, drag_->press.position(view()))) + drag_->grip;
+    };
+    if (!drag_->guide) return moveMirror(positionOf(mirrorLine()));
+    auto& lines = context_.document.part<CanvasGuides>().lines;
+    std::vector<CanvasGuide> guides = lines.value();
+    if (*drag_->guide >= guides.size()) return;
+    CanvasGuide& guide = guides[*drag_->guide];
+    const Qt::Orientation line = guide.orientation;
+    const double end = line == Qt::Horizontal ? size().height() : size().width();
+    guide.position = std::clamp(positionOf(line), toDocument(line, thickness()), toDocument(line, end));
+    lines.set(std::move(guides));
 }
 
 /// Dragged onto its ruler, the axis turns to the other direction.
-void CanvasRulers::moveMirror(QPointF at) {
+void CanvasRulers::moveMirror(double position) {
     auto& mirror = context_.document.part<MirrorSwitch>();
     const Qt::Orientation line = mirrorLine();
-    const double place = mirrorPosition() + along(line, at) - along(line, drag_->last);
     const double end = line == Qt::Horizontal ? size().height() : size().width();
     QPointF centre = mirrorCentre(context_.document);
-    if (place >= thickness()) {
-        const double position = toDocument(line, std::min(place, end));
+    if (position >= toDocument(line, thickness())) {
+        position = std::min(position, toDocument(line, end));
         line == Qt::Vertical ? centre.setX(position) : centre.setY(position);
         mirror.centre.set(centre);
         return;
@@ -156,7 +159,7 @@ void CanvasRulers::release(QPointF at) {
     std::vector<CanvasGuide> guides = lines.value();
     if (*drag->guide >= guides.size()) return;
     const bool isOnRuler = along(guides[*drag->guide].orientation, at) <= thickness();
-    if (drag->hasMoved && !isOnRuler) return;
+    if (drag->press.isDrag() && !isOnRuler) return;
     guides.erase(guides.begin() + std::ptrdiff_t(*drag->guide));
     lines.set(std::move(guides));
 }
@@ -227,7 +230,7 @@ void CanvasRulers::paintRuler(QPainter& painter, Qt::Orientation direction) cons
         const double half = metrics.horizontalAdvance(tick.label) / 2;
         if (tick.label.isEmpty() || at < half || at > length - half) continue;
         painter.setPen(style.color);
-        const QRectF room(-kClickDistance * 10, 0, kClickDistance * 20, text);
+        const QRectF room(-kLabelRoom / 2, 0, kLabelRoom, text);
         painter.save();
         painter.translate(isLevel ? QPointF(at, 2) : QPointF(2, at));
         if (!isLevel) painter.rotate(-90);

@@ -8,6 +8,7 @@
 #include "app/base/subscription.h"
 #include "app/base/tool_enums.h"
 #include "app/engine/context/canvas_guides.h"
+#include "app/engine/context/pointer_press.h"
 
 class QPainter;
 class QWidget;
@@ -38,14 +39,13 @@ public:
 private:
     struct Drag {
         std::optional<std::size_t> guide{};  // none: the mirror axis
-        QPointF pressedAt{};
-        QPointF last{};
-        bool isNew = false;  // pulled out of a ruler by this drag
-        bool hasMoved = false;
+        PointerPress press;
+        double grip = 0;  // from the pointer to the line, in the document
     };
 
     QSizeF size() const;
     double thickness() const;
+    QTransform view() const;  // from the document to the canvas widget
     /// Along an axis, from the document to the canvas widget and back.
     double toCanvas(Qt::Orientation guide, double position) const;
     double toDocument(Qt::Orientation guide, double at) const;
@@ -53,7 +53,8 @@ private:
     double mirrorPosition() const;
     QRectF mirrorHandle() const;
     std::optional<std::size_t> guideAt(QPointF at) const;
-    void moveMirror(QPointF at);
+    void grab(QPointF at, Qt::Orientation line, double position, std::optional<std::size_t> guide);
+    void moveMirror(double position);
     void paintRuler(QPainter& painter, Qt::Orientation direction) const;
 
     EditorContext& context_;

@@ -44,7 +44,9 @@ TEST(CanvasRulers, GiveGuidesThatCanBeMovedAndTakenAway) {
     session.drag({200, 130}, {200, 1000});
     EXPECT_EQ(session.guides.lines.value().front().position, 150);
     EXPECT_FALSE(session.rulers.press({200, 200}));
-    session.drag({200, 328}, {200, 328});
+    session.drag({200, 326}, {200, 316});  // grabbed beside its line
+    EXPECT_EQ(session.guides.lines.value().front().position, 147);
+    session.drag({200, 322}, {201, 324});
     EXPECT_TRUE(session.guides.lines.value().empty());
 }
 
@@ -53,7 +55,7 @@ TEST(CanvasRulers, TurnTheMirrorAxisThatIsDraggedOntoThem) {
     session.mirror.on.set(true);
     session.mirror.centre.set(QPointF(50, 20));  // at x = 128 on the canvas
     session.drag({128, 50}, {148, 60});
-    EXPECT_EQ(session.mirror.centre.value()->x(), 60);
+    EXPECT_EQ(session.mirror.centre.value()->x(), 58) << "from where the drag began";
     session.drag({148, 50}, {10, 50});
     EXPECT_EQ(session.mirror.axis.value(), MirrorAxis::horizontal);
     EXPECT_EQ(session.mirror.centre.value()->y(), 75);

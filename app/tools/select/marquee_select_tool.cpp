@@ -1,7 +1,5 @@
 #include "app/tools/select/marquee_select_tool.h"
 
-#include <cmath>
-
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/viewport.h"
@@ -12,8 +10,6 @@
 namespace quillo {
 
 namespace {
-
-constexpr double kDragDistance = 4;  // document pixels; less is a click
 
 bool canBeSelected(const LayerNode& layer) {
     const auto* const image = layerAs<ImageLayer>(&layer);
@@ -66,8 +62,8 @@ void MarqueeSelectTool::move(const CanvasPointer& pointer) {
     const std::optional<QPointF> at = documentPointUnder(session_.viewport, pointer.position);
     if (!start_ || !at) return;
     end_ = *at;
-    dragging_ = dragging_ || std::hypot(end_.x() - start_->x(), end_.y() - start_->y()) > kDragDistance;
-    if (dragging_) notifyListeners();
+    dragging_ = true;
+    notifyListeners();
 }
 
 void MarqueeSelectTool::release(const CanvasPointer& pointer) {

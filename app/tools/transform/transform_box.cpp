@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include <QPolygonF>
+
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_outline.h"
 #include "app/engine/context/editor_context.h"
@@ -37,6 +39,14 @@ void placeOthers(TransformBox::Handles& handles, QPointF up, double rotateDistan
     at(handles, midRight) = between(topRight, bottomRight);
     const double length = std::hypot(up.x(), up.y());
     at(handles, rotate) = at(handles, midTop) + (length < 1e-9 ? QPointF(0, -1) : up / length) * rotateDistance;
+}
+
+/// Handles reach into their box by a quarter of its sides at most: the rest is there to move it.
+bool isInMiddle(const TransformBox::Handles& handles, QPointF point) {
+    const QPointF centre = (at(handles, topLeft) + at(handles, bottomRight)) / 2;
+    QPolygonF middle;
+    for (const TransformHandle corner : kCorners) middle << (at(handles, corner) + centre) / 2;
+    return middle.containsPoint(point, Qt::OddEvenFill);
 }
 
 QRectF boundsOfVertices(const std::vector<float>& vertices) {
@@ -103,6 +113,7 @@ QRectF TransformBox::cachedLayerOutline(int id) {
 TransformHandle TransformBox::hitHandle(QPointF point, const Handles& handles) const {
     const double zoom = context_.viewport.scale();
     if (distance(point, at(handles, rotate)) < kRotateRadius / zoom) return rotate;
+    if (isInMiddle(handles, point)) return none;
     TransformHandle hit = none;
     double nearest = kHandleRadius / zoom;
     for (const TransformHandle handle : kScaleHandles) {

@@ -88,6 +88,7 @@ void TransformTool::press(const CanvasPointer& pointer) {
 void TransformTool::grab(TransformHandle handle, const std::vector<int>& layers, QPointF point) {
     DocumentState& document = context_.document;
     Grab grab{.handle = handle, .pressedAt = point};
+    if (handle != rotate && handle != TransformHandle::move) grab.grip = handleOf(handlesOf(layers), handle) - point;
     const OrderedSet<int> moved = withCarriedLayers(document, {layers.begin(), layers.end()});
     for (const int layer : moved)
         if (document.layers.layerNodeById(layer)) grab.start.set(layer, transformOf(document, layer));
@@ -119,9 +120,9 @@ void TransformTool::move(const CanvasPointer& pointer) {
             setTransform(context_.document, layer, moved);
         }
     } else if (grab_->single) {
-        transformSingle(*point);
+        transformSingle(*point + grab_->grip);
     } else {
-        transformSeveral(*point);
+        transformSeveral(*point + grab_->grip);
     }
     show(grab_->handle == TransformHandle::move);
 }

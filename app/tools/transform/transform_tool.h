@@ -28,6 +28,7 @@ private:
         bool followsRig = false;    // some are moved by others
         std::optional<int> single{};  // the only selected layer
         QPointF pressedAt{};
+        QPointF grip{};     // from there to the handle that scales
         QRectF box{};       // around several layers
         QPointF anchor{};   // stays in its place
         double angle = 0;   // from the anchor to the pointer, while turning

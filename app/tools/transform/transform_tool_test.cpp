@@ -42,6 +42,17 @@ TEST(TransformTool, ScalesALayerAwayFromTheOppositeCorner) {
     EXPECT_NEAR(session.document.layers.layerNodeById(kLayer)->scale, 0.01, 1e-9);
 }
 
+TEST(TransformTool, GrabsHandlesBesideTheirPlaceWithoutAJump) {
+    TransformSession session;
+    session.drag({112, 50}, {{112, 50}, {122, 50}});
+    expectNear(session.at(kLayer, {100, 100}), {110, 100});
+    session.commands.undo();
+    session.viewport.setTransform(QTransform::fromScale(0.3, 0.3));  // 30 pixels wide
+    session.drag({15, 10}, {{18, 10}});
+    expectNear(session.at(kLayer, {0, 0}), {10, 0});
+    expectNear(session.at(kLayer, {100, 100}), {110, 100});
+}
+
 TEST(TransformTool, TurnsALayerAboutItsMiddle) {
     TransformSession session;
     session.drag({50, -26}, {{126, 50}});

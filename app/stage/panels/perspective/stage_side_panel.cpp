@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 
@@ -89,22 +88,21 @@ void StageSidePanel::leaveEvent(QEvent*) { hover(std::nullopt); }
 
 void StageSidePanel::mousePressEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton) return;
-    pressedAt_ = draggedTo_ = event->position();
-    isDragging_ = false;
-    target_ = hitTestStageHandles(hits_, *pressedAt_);
+    press_.emplace(event->position());
+    target_ = hitTestStageHandles(hits_, event->position());
 }
 
 void StageSidePanel::mouseMoveEvent(QMouseEvent* event) {
-    if (!pressedAt_) return hover(event->position());
-    if (!isDragging_ && (event->position() - *pressedAt_).manhattanLength() < QApplication::startDragDistance()) return;
-    isDragging_ = true;
-    drag(event->position() - std::exchange(draggedTo_, event->position()));
+    if (event->buttons() == Qt::NoButton) press_.reset();  // its release got lost
+    if (!press_) return hover(event->position());
+    const QPointF before = press_->position();
+    if (press_->moveTo(event->position())) drag(press_->position() - before);
 }
 
 void StageSidePanel::mouseReleaseEvent(QMouseEvent* event) {
-    if (event->button() != Qt::LeftButton || !pressedAt_) return;
-    if (!isDragging_) tap(*pressedAt_);
-    pressedAt_.reset();
+    if (event->button() != Qt::LeftButton || !press_) return;
+    if (!press_->isDrag()) tap(press_->position());
+    press_.reset();
 }
 
 void StageSidePanel::tap(QPointF point) {

@@ -3,6 +3,7 @@
 #include <QWidget>
 
 #include "app/base/subscription.h"
+#include "app/engine/context/pointer_press.h"
 #include "app/stage/panels/perspective/stage_side_painter.h"
 
 namespace quillo {
@@ -45,9 +46,7 @@ private:
     StageDragTarget hovered_;
     std::optional<LightRole> hoveredLight_;
 
-    std::optional<QPointF> pressedAt_;
-    QPointF draggedTo_;
-    bool isDragging_ = false;
+    std::optional<PointerPress> press_;
     StageDragTarget target_;
     ListenerScope listeners_;
 };

@@ -10,7 +10,8 @@ LiveModelInputs liveInputsOf(const std::vector<RuntimeChunk>& chunks) {
     for (const RuntimeChunk& chunk : chunks) {
         if (const auto* layer = std::get_if<LayerChunk>(&chunk)) {
             places[layer->id] = inputs.layers.size();
-            inputs.layers.push_back({layer->id, layer->look, std::vector<QPointF>(layer->cageRest.size() / 2)});
+            inputs.layers.push_back(
+                {layer->id, layer->look, layer->pictureScale(), std::vector<QPointF>(layer->cageRest.size() / 2)});
         } else if (const auto* physics = std::get_if<PhysicsChunk>(&chunk)) {
             inputs.physics.push_back(*physics);
         }

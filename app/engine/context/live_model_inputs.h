@@ -14,6 +14,7 @@ struct LiveModelInputs {
     struct Layer {
         int id = 0;
         LayerChunkLook look{};
+        QSizeF pictureScale{1, 1};    // which `look` makes up for
         std::vector<QPointF> cage{};  // how far each point of its cage is moved
     };
     std::vector<Layer> layers{};

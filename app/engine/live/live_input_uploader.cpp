@@ -75,6 +75,7 @@ void LiveInputUploader::reset(const LiveModelInputs& inputs, bool carriedOver) {
     for (const LiveModelInputs::Layer& layer : inputs.layers) {
         Sent& sent = sent_[layer.id];
         sent.place = sent.look = layer.look;
+        sent.pictureScale = layer.pictureScale;
         if (!layer.cage.empty()) sent.cage = layer.cage;
     }
     if (carriedOver) {
@@ -119,8 +120,8 @@ void LiveInputUploader::sendLook(const LayerNode& layer, double opacity, bool vi
     LayerChunkLook look{
         .x = layer.x,
         .y = layer.y,
-        .scale = layer.scale,
-        .scaleY = layer.verticalScale(),
+        .scale = layer.scale * sent.pictureScale.width(),
+        .scaleY = layer.verticalScale() * sent.pictureScale.height(),
         .rotation = layer.rotation,
         .opacity = std::clamp(opacity * looks.opacityOf(layer.id, layer.opacity).value(), 0.0, 1.0),
         .visible = visible,

@@ -65,6 +65,7 @@ private:
     };
     // What the model was told of one layer; nothing yet where a value is missing.
     struct Sent {
+        QSizeF pictureScale{1, 1};  // as the model has it
         std::optional<LayerChunkLook> place;
         std::optional<LayerChunkLook> look;
         std::optional<Directed<PoseDirection>> pose;

@@ -83,6 +83,23 @@ TEST(LiveInputUploader, SendsOnlyWhatTheModelDoesNotKnow) {
     EXPECT_FALSE(upload.run()) << "the next file has it all";
 }
 
+TEST(LiveInputUploader, PlacesALayerWhosePictureIsCoarse) {
+    Upload upload;
+    upload.pixels.put(kCaged, QByteArray(4 * 20 * 10, '\0'), 20, 10);  // of 40 x 40
+    upload.load(false);
+    EXPECT_FALSE(upload.run()) << "all of it is in the file";
+    LayerNode& layer = *upload.document.state.layers.layerNodeById(kCaged);
+    for (const double scale : {1.0, 3.0}) {
+        layer.scale = scale;
+        upload.runAfterChange();
+        upload.model->updateNow(0);
+        float affine[6];
+        builtEngine().core.Core_LayerTransform(upload.model->model(), kCaged, affine);
+        EXPECT_FLOAT_EQ(affine[0], scale);
+        EXPECT_FLOAT_EQ(affine[4], scale);
+    }
+}
+
 TEST(LiveInputUploader, LooksAroundByItselfWithEachThirtiethRun) {
     Upload upload;
     upload.run();

@@ -8,6 +8,7 @@
 
 #include "app/engine/bindings/engine_values.h"
 #include "app/engine/session/boundary_loops.h"
+#include "app/engine/session/load_live_model.h"
 
 namespace quillo {
 
@@ -19,6 +20,21 @@ QImage viewOf(std::span<const std::uint8_t> rgba, int width, int height, QImage:
     return QImage(rgba.data(), width, height, qsizetype(width) * 4, format);
 }
 
+constexpr qint64 kMegabyte = 1 << 20;
+
+// What pictures that a model's file doesn't hold as such may take together. A small file can ask for any amount, when
+// many of its layers show the whole of an atlas; in the studio's own each place is shown once.
+struct PictureRoom {
+    qint64 left;  // bytes
+
+    // Throws when that is too much.
+    void take(QSize picture) {
+        left -= 4 * qint64(picture.width()) * picture.height();
+        if (left < 0)
+            throw LiveRigError(QStringLiteral("the pictures of its layers take far more than the file holds"));
+    }
+};
+
 // Reads pictures of one kind: a layer has one of its own, or a place in one of the atlases.
 class PictureReader {
 public:
@@ -28,21 +44,27 @@ public:
             core.Core_AtlasSize(model, i, &width, &height);
             const auto& pixels = depth ? core.Core_AtlasDepthPixels : core.Core_AtlasPixels;
             atlases_.push_back(viewOf(engineList(pixels, model, i), width, height, format()));
+            room_.left += 4 * atlases_.back().sizeInBytes();
         }
     }
 
-    /// Null when the layer has none.
-    QImage picture(int layer, int width, int height) const {
+    /// Null when the layer has none. One from an atlas has the pixels that are there, however many the layer had.
+    QImage picture(int layer, QSize size) {
         const auto& pixels = depth_ ? core_.Core_LayerDepthPixels : core_.Core_LayerTexturePixels;
-        if (const QImage own = viewOf(engineList(pixels, model_, layer), width, height, format()); !own.isNull())
-            return own.copy();
+        const QImage own = viewOf(engineList(pixels, model_, layer), size.width(), size.height(), format());
+        if (!own.isNull()) return own.copy();
         const int atlas = core_.Core_LayerAtlasIndex(model_, layer);
-        if (atlas < 0 || atlas >= int(atlases_.size()) || atlases_[atlas].isNull() || width < 1 || height < 1)
-            return {};
-        float place[4] = {};
-        core_.Core_LayerAtlasRect(model_, layer, place);
+        if (atlas < 0 || atlas >= int(atlases_.size()) || size.isEmpty()) return {};
+        float shares[4] = {};
+        core_.Core_LayerAtlasRect(model_, layer, shares);
         const QImage& whole = atlases_[atlas];
-        return whole.copy(qRound(place[0] * whole.width()), qRound(place[1] * whole.height()), width, height);
+        const auto pixel = [](float share, int side) { return share > 0 ? qRound(std::min(share, 1.0f) * side) : 0; };
+        const QPoint from(pixel(shares[0], whole.width()), pixel(shares[1], whole.height()));
+        const QPoint to(pixel(shares[2], whole.width()), pixel(shares[3], whole.height()));
+        const QRect place(from, to - QPoint(1, 1));
+        if (place.isEmpty()) return {};
+        room_.take(place.size());
+        return whole.copy(place);
     }
 
 private:
@@ -51,6 +73,7 @@ private:
     const CoreBindings& core_;
     CoreModel* model_;
     bool depth_;
+    PictureRoom room_{64 * kMegabyte};  // and several times what the atlases hold
     std::vector<QImage> atlases_;
 };
 
@@ -104,12 +127,16 @@ QImage unscaledNormals(QImage picture) {
     return picture;
 }
 
+QSize reduced(QSize document) {
+    const double scale = std::min(1.0, 512.0 / std::max({document.width(), document.height(), 1}));
+    const auto side = [&](int length) { return std::clamp(qRound(length * scale), 1, 512); };
+    return {side(document.width()), side(document.height())};
+}
+
 // Paints a layer's picture where it lies in the document, each pixel as it is: no mixing, since the
 // channels are no colours.
 QImage inPlace(const QImage& picture, const QTransform& placement, QSize document) {
-    const double scale = std::min(1.0, 512.0 / std::max({document.width(), document.height(), 1}));
-    const auto side = [&](int length) { return std::clamp(qRound(length * scale), 1, 512); };
-    QImage canvas(side(document.width()), side(document.height()), QImage::Format_RGBA8888);
+    QImage canvas(reduced(document), QImage::Format_RGBA8888);
     canvas.fill(Qt::transparent);
 
     const double canvasScale = double(canvas.width()) / std::max(1, document.width());
@@ -135,7 +162,9 @@ QImage inPlace(const QImage& picture, const QTransform& placement, QSize documen
 BareModel readBareModel(const CoreBindings& core, CoreModel* model) {
     BareModel bare;
     core.Core_DocumentSize(model, &bare.document.width, &bare.document.height);
-    const PictureReader colors(core, model, false), depths(core, model, true);
+    const QSize document(bare.document.width, bare.document.height);
+    PictureReader colors(core, model, false), depths(core, model, true);
+    PictureRoom bakedRoom{1024 * kMegabyte};  // for a thousand lit layers
     for (const int id : copied(engineList(core.Core_DrawOrder, model))) {
         QSize texture;
         core.Core_LayerTextureSize(model, id, &texture.rwidth(), &texture.rheight());
@@ -144,14 +173,15 @@ BareModel readBareModel(const CoreBindings& core, CoreModel* model) {
         bare.layers[id] = layer.get();
         bare.document.rootLayers.push_back(std::move(layer));
 
-        if (QImage picture = colors.picture(id, texture.width(), texture.height()); !picture.isNull())
-            bare.pictures[id] = std::move(picture);
+        if (QImage picture = colors.picture(id, texture); !picture.isNull()) bare.pictures[id] = std::move(picture);
         if (!core.Core_LayerHasDepth(model, id)) continue;
-        if (QImage depth = depths.picture(id, texture.width(), texture.height()); !depth.isNull()) {
+        if (QImage depth = depths.picture(id, texture); !depth.isNull()) {
             const LayerNode& placed = *bare.layers[id];  // its depth lies where the layer would without its turn
-            const QTransform upright(placed.scale, 0, 0, placed.verticalScale(), placement.dx(), placement.dy());
-            bare.bakedPictures[id] =
-                inPlace(unscaledNormals(std::move(depth)), upright, {bare.document.width, bare.document.height});
+            const double scaleX = placed.scale * texture.width() / depth.width();
+            const double scaleY = placed.verticalScale() * texture.height() / depth.height();
+            const QTransform upright(scaleX, 0, 0, scaleY, placement.dx(), placement.dy());
+            bakedRoom.take(reduced(document));
+            bare.bakedPictures[id] = inPlace(unscaledNormals(std::move(depth)), upright, document);
         }
     }
     // Models name the bottom layer first, documents the top one.

@@ -59,6 +59,30 @@ TEST(LiveModelSession, ShowsAModelWithoutAnEditor) {
     EXPECT_THAT(session.layerIndexList(kNose).value(), ElementsAre(kFace));
 }
 
+TEST(LiveModelSession, ShowsTheAtlasPixelsThatThereAre) {
+    Vantor::Core::ModelData model = Vantor::Core::sampleRig();
+    auto& iris = model.layers[5];
+    iris.texW = iris.texH = 8;  // twice as many as its place in the atlas has
+    LiveModelSession session(core(), loadModel(model));
+    EXPECT_EQ(session.layerImage(kIris)->size(), QSize(4, 4));
+    EXPECT_EQ(session.bakedImage(kIris)->pixel(37, 13), qRgba(255, 255, 255, 100));
+    EXPECT_EQ(session.bakedImage(kIris)->pixel(38, 13), 0u);
+
+    // 4 MB in which many layers show all of it.
+    model = {};
+    model.width = model.height = 8;
+    model.atlases = {{1024, 1024, std::vector<std::uint8_t>(std::size_t{4} << 20), {}}};
+    for (int id = 1; id <= 25; ++id) {
+        auto& layer = model.layers.emplace_back();
+        layer.id = id;
+        layer.texW = layer.texH = 1024;
+        layer.atlasIndex = 0;
+    }
+    EXPECT_THROW(LiveModelSession(core(), loadModel(model)), LiveRigError);
+    model.layers.resize(15);
+    EXPECT_NO_THROW(LiveModelSession(core(), loadModel(model)));
+}
+
 TEST(LiveModelSession, FollowsTheFrames) {
     LiveModelSession session(core(), loadModel());
     session.setCageDeltaLayers({kFace});

@@ -3,10 +3,12 @@
 // The document, its layers with their pictures, and what ties their meshes to each other.
 // Points in flat lists are x, y, x, y, …; pictures are RGBA with 8 bits a channel.
 
+#include <algorithm>
 #include <vector>
 
 #include <QByteArray>
 #include <QPointF>
+#include <QSizeF>
 #include <QString>
 
 #include "app/base/layer_enums.h"
@@ -55,6 +57,13 @@ struct LayerChunk {
     std::vector<float> cageRest;     // cage nodes
     std::vector<float> basis;        // empty, or one row of vertex weights for each cage node
     std::vector<int> nodeRegion;     // for each cage node, -1 for none
+
+    /// How many pixels of the picture lie along one of the layer. The engine takes meshes to be as large as the
+    /// picture, and they are as large as the layer: the scales of `look` have to make up for it.
+    QSizeF pictureScale() const {
+        if (texW == 0 || texH == 0) return {1, 1};
+        return {double(texW) / std::max(w, 1), double(texH) / std::max(h, 1)};
+    }
 };
 
 struct DepthChunk {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
 #include <tuple>
 
 namespace quillo {
@@ -46,23 +47,28 @@ QPointF nearestOnEdge(QPointF from, QPointF to, QPointF point) {
     return from + edge * std::clamp(QPointF::dotProduct(point - from, edge) / length, 0.0, 1.0);
 }
 
-/// Keyframes that were set by mouse never lie on one line to a hair. The engine follows a line only through such as
-/// have each a place of their own on it.
-bool isStrip(const std::vector<QPointF>& directions) {
-    constexpr double kBreadth = 0.05;
-    QPointF from, way;
-    for (const QPointF a : directions)
-        for (const QPointF b : directions)
-            if (QPointF::dotProduct(b - a, b - a) > QPointF::dotProduct(way, way)) from = a, way = b - a;
-    way /= std::sqrt(QPointF::dotProduct(way, way));
-    std::vector<double> places;
-    for (const QPointF point : directions) {
-        if (std::abs(cross(way, point - from)) > kBreadth) return false;
-        places.push_back(QPointF::dotProduct(way, point - from));
+/// How firmly the directions hold a point, 0 to 1. By mouse nobody sets them on one line to a hair: in a narrow band
+/// they let go, as the engine then follows that (`plateShare()` of its pose model).
+double holdOf(const std::vector<QPointF>& directions) {
+    constexpr double kBandBreadth = 0.05, kPlateBreadth = 0.2, kBandLength = 0.4;
+    QPointF middle;
+    for (const QPointF each : directions) middle += each / double(directions.size());
+    double xx = 0, xy = 0, yy = 0;
+    for (const QPointF each : directions) {
+        const QPointF away = each - middle;
+        xx += away.x() * away.x(), xy += away.x() * away.y(), yy += away.y() * away.y();
     }
-    std::sort(places.begin(), places.end());
-    const auto isClose = [](double a, double b) { return b - a < 2 * kBreadth; };
-    return std::adjacent_find(places.begin(), places.end(), isClose) == places.end();
+    const double angle = 0.5 * std::atan2(2 * xy, xx - yy);
+    const QPointF along(std::cos(angle), std::sin(angle));
+    const auto extent = [&](auto placeOf) {
+        const auto [low, high] = std::ranges::minmax(directions | std::views::transform(placeOf));
+        return high - low;
+    };
+    const double length = extent([&](QPointF each) { return QPointF::dotProduct(along, each); });
+    const double breadth = extent([&](QPointF each) { return cross(along, each); });
+    const double share = std::clamp(
+        (breadth * std::max(1.0, kBandLength / length) - kBandBreadth) / (kPlateBreadth - kBandBreadth), 0.0, 1.0);
+    return share * share * (3 - 2 * share);
 }
 
 }  // namespace
@@ -70,7 +76,7 @@ bool isStrip(const std::vector<QPointF>& directions) {
 QPointF nearestWithin(const std::vector<QPointF>& directions, QPointF point) {
     constexpr double kOnTheEdge = 1e-9;
     const std::vector<QPointF> hull = hullOf(directions);
-    if (hull.size() < 3 || isStrip(directions)) return point;
+    if (hull.size() < 3) return point;
 
     bool isInside = true;
     QPointF nearest;
@@ -85,7 +91,7 @@ QPointF nearestWithin(const std::vector<QPointF>& directions, QPointF point) {
         least = distance;
         nearest = candidate;
     }
-    return isInside ? point : nearest;
+    return isInside ? point : point + holdOf(directions) * (nearest - point);
 }
 
 }  // namespace quillo

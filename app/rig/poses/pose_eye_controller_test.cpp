@@ -297,7 +297,14 @@ TEST(DirectionHull, HoldsPointsBetweenTheKeyframes) {
     EXPECT_EQ(nearestWithin({{0, 0}, {1, 0}}, {5, 5}), QPointF(5, 5));
     EXPECT_EQ(nearestWithin({{0, 0}, {1, 0}, {2, 0}}, {5, 5}), QPointF(5, 5));
     EXPECT_EQ(nearestWithin({{0, 0}, {0.5, 0.02}, {-0.5, 0.02}}, {0.1, -0.4}), QPointF(0.1, -0.4));
-    EXPECT_EQ(nearestWithin({{0, 0}, {0.08, 0.02}, {0.5, 0}}, {0.1, -0.4}), QPointF(0.1, 0));
+    // Keyframes that leave their line take hold little by little.
+    QPointF before(0.1, -0.4);
+    for (double pitch = 0; pitch < 0.4; pitch += 0.001) {
+        const QPointF now = nearestWithin({{0, 0}, {0.5, pitch}, {-0.5, pitch}}, {0.1, -0.4});
+        EXPECT_LT(std::hypot(now.x() - before.x(), now.y() - before.y()), 0.01) << pitch;
+        before = now;
+    }
+    EXPECT_GT(before.y(), -0.1);
 }
 
 TEST(ManualHeadPose, BeginsWhereTheTrackerHadTheHead) {

@@ -132,16 +132,9 @@ private:
         if (std::max(record.texW, record.texH) > kLargestPictureSide)
             throw RuntimeBlobError(
                 documentMessages().layerLayerIsAWidthHeightPicture(record.name, record.texW, record.texH));
-        // The model takes meshes to be as large as the picture. They are as large as the layer, however coarse that is.
-        const int width = std::max(record.w, 1), height = std::max(record.h, 1);
-        if (isGathered) {
-            record.texture = gathered->second.color;
-            record.look.scale *= double(record.texW) / width;
-            record.look.scaleY *= double(record.texH) / height;
-        } else {
-            record.texW = width;
-            record.texH = height;
-        }
+        record.look.scale *= record.pictureScale().width();
+        record.look.scaleY *= record.pictureScale().height();
+        if (isGathered) record.texture = gathered->second.color;
     }
 
     void addCage(LayerChunk& record) {

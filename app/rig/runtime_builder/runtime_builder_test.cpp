@@ -138,7 +138,7 @@ TEST(RuntimeModelBuilder, LiveModelHoldsTheWholeRigAndNoPictures) {
     EXPECT_THAT(order, ElementsAre(rig.kFace, rig.kEar, rig.kEyes, rig.kBrow, rig.kNose, rig.kHead));
 
     const auto& face = *findLayerById(model, rig.kFace);
-    EXPECT_EQ(face.texW, 40u) << "shown in a lower resolution, it moves as far";
+    EXPECT_EQ(std::pair(face.texW, face.scale), std::pair(20u, 0.5f)) << "shown in a lower resolution, it moves as far";
     EXPECT_THAT(face.texture, IsEmpty());
     EXPECT_THAT(face.basis, IsEmpty());
     EXPECT_THAT(face.nodeRegion, ElementsAre(-1, 0, -1, -1));
@@ -285,6 +285,17 @@ TEST(RuntimeModelBuilder, LeavesOutWhatIsScaledToNothing) {
     EXPECT_THAT(order, ElementsAre(rig.kEar, rig.kEyes, rig.kNose));
     EXPECT_THAT(model.transportPairs, IsEmpty());
     EXPECT_EQ(model.memberBindings.size(), 1u);
+}
+
+TEST(RuntimeModelBuilder, HoldsLayersThatAreLargerThanTheirPictures) {
+    RiggedDocument rig;
+    rig.document.layers.layerNodeById(rig.kFace)->width = 20000;
+    rig.pixels.put(rig.kFace, picture(10000, 20, 1), 10000, 20);
+    const auto built = QCoro::waitFor(rig.builder.buildLive());
+    ASSERT_TRUE(built);
+    float affine[6] = {};
+    builtEngine().core.Core_LayerTransform(loaded(built->bytes).get(), rig.kFace, affine);
+    EXPECT_FLOAT_EQ(affine[0], 1);
 }
 
 TEST(RuntimeModelBuilder, RefusesLayersThatNoModelCanHold) {

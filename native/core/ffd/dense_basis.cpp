@@ -395,6 +395,13 @@ bool DenseBasis::prepareFit(float regularisation) {
     return true;
 }
 
+std::vector<std::int32_t> DenseBasis::uninfluencedVertices() const {
+    std::vector<std::int32_t> vertices;
+    for (std::size_t v = 0; v < influenced_.size(); ++v)
+        if (!influenced_[v]) vertices.push_back(static_cast<std::int32_t>(v));
+    return vertices;
+}
+
 bool DenseBasis::fitTargets(const float* targets, float* displacements, std::int32_t count, FfdFitStats* stats) {
     if (!targets || !displacements || fitFactor_.empty() || count != controlCount()) return false;
     const std::int32_t vertices = vertexCount();

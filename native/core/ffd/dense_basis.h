@@ -70,6 +70,8 @@ public:
     // Needed once after `assign` for `fitTargets`. A regularisation above 0 holds back control points
     // that the targets say little about; without one, a control point that moves nothing is refused.
     bool prepareFit(float regularisation);
+    // Those that no control point moves, as `prepareFit` found them.
+    std::vector<std::int32_t> uninfluencedVertices() const;
     // The displacements (`count` must be the control count) that bring every vertex closest to its
     // target position. `stats` may be null.
     bool fitTargets(const float* targets, float* displacements, std::int32_t count, FfdFitStats* stats);

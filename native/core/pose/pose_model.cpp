@@ -13,7 +13,9 @@ namespace Vantor::Core {
 namespace {
 
 using Eigen::Index;
+using Eigen::Matrix2Xd;
 using Eigen::MatrixXd;
+using Eigen::Vector2d;
 using Eigen::VectorXd;
 
 // Keyframes that only rounding puts off one line leave up to 2e-11, and would fling the shape away beside it; two
@@ -23,22 +25,17 @@ constexpr double kSmallestPivot = 1e-9;
 // Values per triangle: where its rotation points (cosine, sine) and its stretch (symmetric).
 constexpr Index kFrameChannels = 5;
 
-// A thin strip bends with the cube of the distance; so stiff it passes through keyframes that lie close together.
-constexpr double kStripStiffness = 1000;
+// By mouse nobody sets poses on one line to a hair, and a plate through such poses flings the shape away beside them.
+// So keyframes in a band of the first breadth are followed along it, and those in one of the second or more take the
+// plate. Between the two the shape fades from one to the other: a keyframe moved by a hair moves it by a hair.
+constexpr double kBandBreadth = 0.05, kPlateBreadth = 0.2;
+// Keyframes on a shorter band count as broad as the same form would be at this length.
+constexpr double kBandLength = 0.4;
 
-// So near to their line keyframes count as on it: by mouse nobody meets it to a hair, and a plate through a thin strip
-// of them flings the shape away beside it.
-constexpr double kLineBreadth = 0.05;
-
-// The line that keyframes lie on, from the first to the last of them.
-struct Line {
-    double x = 0, y = 0;    // where it begins
-    double dx = 0, dy = 0;  // its direction, of length 1
-    double length = 0;
-
-    double nearest(double px, double py) const { return std::clamp((px - x) * dx + (py - y) * dy, 0.0, length); }
-    double distance(double px, double py) const { return std::abs((px - x) * dy - (py - y) * dx); }
-};
+// A band bends with the cube of the distance; so stiff it passes through keyframes that lie close together.
+constexpr double kBandStiffness = 1000;
+// How easily it tilts across, next to its bending. With less than 5 some keyframes have no smooth way between them.
+constexpr double kBandTilt = 10;
 
 // Bends like a thin plate that passes through its fixed points.
 double plateKernel(double squaredDistance) {
@@ -49,34 +46,84 @@ double squaredDistance(const float* a, double x, double y) {
     return (a[0] - x) * (a[0] - x) + (a[1] - y) * (a[1] - y);
 }
 
-std::size_t farthestFrom(double x, double y, const std::vector<float>& directions) {
-    std::size_t farthest = 0;
-    for (std::size_t i = 0; i < directions.size(); i += 2)
-        if (squaredDistance(&directions[i], x, y) > squaredDistance(&directions[farthest], x, y)) farthest = i;
-    return farthest;
-}
+// The band that keyframes lie in, along the line that comes closest to them.
+struct Band {
+    Vector2d middle;
+    Eigen::Matrix2d axes;  // along it and across, of length 1
+    Vector2d low, high;    // its ends and edges on these axes
 
-Line lineThrough(const std::vector<float>& directions) {
-    const std::size_t a = farthestFrom(directions[0], directions[1], directions);
-    const std::size_t b = farthestFrom(directions[a], directions[a + 1], directions);
-    Line line{.x = directions[a], .y = directions[a + 1]};
-    const double x = directions[b] - line.x, y = directions[b + 1] - line.y;
-    line.length = std::hypot(x, y);
-    if (line.length > 0) line.dx = x / line.length, line.dy = y / line.length;
-    return line;
-}
-
-// Whether the keyframes follow the line, each at a place of its own.
-bool isStrip(const Line& line, const std::vector<float>& directions) {
-    std::vector<double> places;
-    for (std::size_t i = 0; i < directions.size(); i += 2) {
-        if (line.distance(directions[i], directions[i + 1]) > kLineBreadth) return false;
-        places.push_back(line.nearest(directions[i], directions[i + 1]));
+    explicit Band(const Matrix2Xd& directions) : middle(directions.rowwise().mean()) {
+        const Matrix2Xd away = directions.colwise() - middle;
+        const Eigen::Matrix2d spread = away * away.transpose();
+        const double angle = 0.5 * std::atan2(2 * spread(0, 1), spread(0, 0) - spread(1, 1));
+        axes << std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle);
+        const Matrix2Xd places = axes * away;
+        low = places.rowwise().minCoeff();
+        high = places.rowwise().maxCoeff();
     }
-    std::sort(places.begin(), places.end());
-    const auto isClose = [](double a, double b) { return b - a < 2 * kLineBreadth; };
-    return std::adjacent_find(places.begin(), places.end(), isClose) == places.end();
-}
+
+    double length() const { return high.x() - low.x(); }
+    // The nearest place in the band, on its axes.
+    Vector2d nearest(Vector2d direction) const { return (axes * (direction - middle)).cwiseMax(low).cwiseMin(high); }
+    // 0: the keyframes are followed along the band, 1: they take the plate.
+    double plateShare() const {
+        const double breadth = (high.y() - low.y()) * std::max(1.0, kBandLength / length());
+        const double share = std::clamp((breadth - kBandBreadth) / (kPlateBreadth - kBandBreadth), 0.0, 1.0);
+        return share * share * (3 - 2 * share);
+    }
+};
+
+// A smooth way through keyframes, over a plate or along a band: how much each of them counts at a direction.
+class Spline {
+public:
+    explicit Spline(const Matrix2Xd& directions, const std::optional<Band>& band = {})
+        : places_(directions), band_(band) {
+        if (band_)
+            for (Index i = 0; i < places_.cols(); ++i) places_.col(i) = band_->nearest(directions.col(i));
+    }
+
+    // Has to come first; all weights together are `share`. False when the terms can't tell the keyframes apart.
+    bool solve(double share) {
+        const Index n = places_.cols(), more = size() - n;
+        MatrixXd matrix = MatrixXd::Zero(size(), size());
+        VectorXd row(size());
+        for (Index i = 0; i < n; ++i) {
+            writeTerms(places_.col(i), row.data());
+            matrix.row(i) = row;
+            matrix(i, i) += 1e-6;
+            matrix.col(i).tail(more) = row.tail(more);
+        }
+        const Eigen::PartialPivLU<MatrixXd> system(matrix);
+        const MatrixXd& factors = system.matrixLU();  // without a solution one pivot is 0
+        if (!factors.allFinite() || factors.diagonal().cwiseAbs().minCoeff() < kSmallestPivot) return false;
+        weights_ = share * system.inverse().leftCols(n).transpose();
+        return true;
+    }
+
+    // `room` is for size() terms.
+    void addWeights(Vector2d direction, double* room, Eigen::Ref<VectorXd> weights) const {
+        writeTerms(band_ ? band_->nearest(direction) : direction, room);
+        weights.noalias() += weights_ * Eigen::Map<const VectorXd>(room, size());
+    }
+    Index size() const { return places_.cols() + (band_ ? 2 : 3); }
+
+private:
+    // One for each keyframe, and those of a plane or of a line.
+    void writeTerms(Vector2d place, double* out) const {
+        for (Index i = 0; i < places_.cols(); ++i) {
+            const double squared = (places_.col(i) - place).squaredNorm();
+            *out++ = band_ ? kBandStiffness * (squared * std::sqrt(squared) + kBandTilt * places_(1, i) * place.y())
+                           : plateKernel(squared);
+        }
+        *out++ = 1;
+        *out++ = place.x();
+        if (!band_) *out = place.y();
+    }
+
+    Matrix2Xd places_;
+    std::optional<Band> band_;
+    MatrixXd weights_;  // a row for each keyframe, a column for each term
+};
 
 // How a triangle lies against its rest shape: a rotation after a symmetric stretch. Its first corner is fixed.
 struct TriangleFrame {
@@ -115,65 +162,8 @@ double* scratch(std::size_t size) {
 
 }  // namespace
 
-// What every channel is made of: a term for each keyframe, and those of a plane or of a line.
 struct PoseModel::Basis {
-    std::vector<float> directions;
-    std::optional<Line> line{};
-    Eigen::PartialPivLU<MatrixXd> system{};
-    MatrixXd cage{};  // a row of coefficients for each coordinate of the cage
-
-    Index keyframes() const { return Index(directions.size() / 2); }
-    Index size() const { return keyframes() + (line ? 2 : 3); }
-
-    // Writes size() terms.
-    void terms(double x, double y, double* out) const {
-        const Index n = keyframes();
-        if (line) {
-            const double at = line->nearest(x, y);
-            for (Index i = 0; i < n; ++i) {
-                const double distance = std::abs(line->nearest(directions[2 * i], directions[2 * i + 1]) - at);
-                out[i] = kStripStiffness * distance * distance * distance;
-            }
-            out[n] = 1;
-            out[n + 1] = at;
-        } else {
-            for (Index i = 0; i < n; ++i) out[i] = plateKernel(squaredDistance(&directions[2 * i], x, y));
-            out[n] = 1;
-            out[n + 1] = x;
-            out[n + 2] = y;
-        }
-    }
-
-    // Works out what coefficients() needs. False when the terms can't tell the keyframes apart.
-    bool solve() {
-        const Index n = keyframes(), more = size() - n;
-        MatrixXd matrix = MatrixXd::Zero(size(), size());
-        VectorXd row(size());
-        for (Index i = 0; i < n; ++i) {
-            terms(directions[2 * i], directions[2 * i + 1], row.data());
-            matrix.row(i) = row;
-            matrix(i, i) += 1e-6;
-            matrix.col(i).tail(more) = row.tail(more);
-        }
-        system.compute(matrix);
-        const MatrixXd& factors = system.matrixLU();  // without a solution one pivot is 0
-        return factors.allFinite() && factors.diagonal().cwiseAbs().minCoeff() >= kSmallestPivot;
-    }
-
-    // Every channel at a direction. `room` takes the terms and then the result.
-    const double* evaluate(const MatrixXd& channels, double x, double y, double* room) const {
-        terms(x, y, room);
-        Eigen::Map<VectorXd> result(room + size(), channels.rows());
-        result.noalias() = channels * Eigen::Map<const VectorXd>(room, size());
-        return result.data();
-    }
-
-    // Channels are the rows of `values`, with a column for each keyframe.
-    MatrixXd coefficients(const MatrixXd& values) const {
-        MatrixXd right = MatrixXd::Zero(system.rows(), values.rows());
-        right.topRows(values.cols()) = values.transpose();
-        return system.solve(right).transpose();
-    }
+    std::vector<Spline> splines;  // whose weights add up
 };
 
 struct PoseModel::MeshFields {
@@ -183,7 +173,7 @@ struct PoseModel::MeshFields {
     };
     std::vector<Triangle> triangles;
     std::vector<float> weights;  // per vertex: how much its triangles count against its own channels
-    MatrixXd channels;           // rows: x and y of each vertex, then each triangle's frame
+    MatrixXd channels;           // a column for each keyframe: x and y of each vertex, then each triangle's frame
 };
 
 PoseModel::PoseModel() = default;
@@ -200,20 +190,33 @@ bool PoseModel::setKeyframes(const float* directions, const float* cageValues, s
     cageValues_.assign(cageValues, cageValues + n * values);
     nodeCount_ = nodeCount;
 
-    auto basis = std::make_unique<Basis>(directions_);
-    const Line line = lineThrough(directions_);
-    if ((rule == OnOneLine::follow && isStrip(line, directions_)) || !basis->solve()) {
-        if (rule == OnOneLine::mean) return true;
-        basis->line = line;
-        if (basis->line->length == 0) {  // all in one place: the first one counts
-            directions_.resize(2);
-            return true;
-        }
-        if (!basis->solve()) return true;
+    const Matrix2Xd places = Eigen::Map<const Eigen::Matrix2Xf>(directions, 2, n).cast<double>();
+    const std::optional<Band> band = rule == OnOneLine::follow ? std::optional(Band(places)) : std::nullopt;
+    if (band && band->length() == 0) {  // all in one place: the first one counts
+        directions_.resize(2);
+        return true;
     }
-    basis->cage = basis->coefficients(Eigen::Map<const Eigen::MatrixXf>(cageValues, values, n).cast<double>());
-    basis_ = std::move(basis);
+    const double plateShare = band ? band->plateShare() : 1;
+    auto basis = std::make_unique<Basis>();
+    const auto add = [&](Spline spline, double share) {
+        if (share == 0) return true;
+        basis->splines.push_back(std::move(spline));
+        return basis->splines.back().solve(share);
+    };
+    if (add(Spline(places), plateShare) && add(Spline(places, band), 1 - plateShare)) basis_ = std::move(basis);
     return true;
+}
+
+// How much each keyframe counts at a direction; without a basis all count the same.
+const double* PoseModel::weightsAt(float x, float y) const {
+    const Index n = keyframeCount();
+    thread_local std::vector<double> room;  // for them and the terms of a spline
+    if (Index(room.size()) < 2 * n + 3) room.resize(2 * n + 3);
+    Eigen::Map<VectorXd> weights(room.data(), n);
+    weights.setConstant(basis_ ? 0 : 1 / double(n));
+    if (basis_)
+        for (const Spline& spline : basis_->splines) spline.addWeights({x, y}, room.data() + n, weights);
+    return room.data();
 }
 
 std::int32_t PoseModel::vertexCount() const { return mesh_ ? static_cast<std::int32_t>(mesh_->weights.size()) : 0; }
@@ -232,17 +235,9 @@ bool PoseModel::blendCage(float x, float y, float* out) const {
         std::copy_n(cageValues_.data() + hit * values, values, out);
         return true;
     }
-    const Index terms = basis_ ? basis_->size() : 0;
-    double* room = scratch(terms + values);
-    Eigen::Map<VectorXd> blended(room + terms, values);
-    if (basis_) {
-        basis_->evaluate(basis_->cage, x, y, room);
-    } else {
-        blended.setZero();
-        for (Index i = 0; i < n; ++i)
-            blended += Eigen::Map<const Eigen::VectorXf>(cageValues_.data() + i * values, values).cast<double>();
-        blended /= double(n);
-    }
+    Eigen::Map<VectorXd> blended(scratch(values), values);
+    blended.noalias() =
+        Eigen::Map<const MatrixXd>(cageValues_.data(), values, n) * Eigen::Map<const VectorXd>(weightsAt(x, y), n);
     Eigen::Map<Eigen::VectorXf>(out, values) = blended.cast<float>();
     return true;
 }
@@ -275,7 +270,7 @@ bool PoseModel::setMeshFields(const float* restVertices, std::int32_t vertexCoun
             for (double value : {frame.cosine, frame.sine, frame.xx, frame.xy, frame.yy}) *channel++ = value;
         }
     }
-    mesh->channels = basis_->coefficients(values);
+    mesh->channels = std::move(values);
     mesh_ = std::move(mesh);
     return true;
 }
@@ -283,10 +278,10 @@ bool PoseModel::setMeshFields(const float* restVertices, std::int32_t vertexCoun
 bool PoseModel::blendMesh(float x, float y, float* out) const {
     if (!mesh_ || !out) return false;
     const Index coordinates = 2 * Index(mesh_->weights.size()), channels = mesh_->channels.rows();
-    const Index terms = basis_->size();
-    double* room = scratch(terms + channels + coordinates);
-    const double* plain = basis_->evaluate(mesh_->channels, x, y, room);
-    double* predicted = room + terms + channels;
+    double* const plain = scratch(channels + coordinates);
+    Eigen::Map<VectorXd>(plain, channels).noalias() =
+        mesh_->channels * Eigen::Map<const VectorXd>(weightsAt(x, y), keyframeCount());
+    double* const predicted = plain + channels;
     std::fill_n(predicted, coordinates, 0.0);
 
     // Each triangle tells its second and third corner where they belong, as seen from the first.

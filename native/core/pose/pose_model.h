@@ -7,8 +7,9 @@
 
 namespace Vantor::Core {
 
-// What a model gives between keyframes that lie on one line, as a mirrored pair always does. Following the line, also
-// one that they meet only roughly, it takes its nearest point for directions beside it and beyond its ends.
+// What a model gives between keyframes that lie on one line, as a mirrored pair always does. Following the line, it
+// takes its nearest point for directions beside it and beyond its ends. It does so too where they meet a line only
+// roughly, and the less the farther they are from one.
 enum class OnOneLine { mean, follow };
 
 // Points are x, y pairs; a direction is normally within -1 to 1 on both axes, and (0, 0) looks ahead.
@@ -53,8 +54,11 @@ private:
     struct Basis;
     struct MeshFields;
 
+    // One for each keyframe; they last until the thread's next call.
+    const double* weightsAt(float x, float y) const;
+
     std::vector<float> directions_;
-    std::vector<float> cageValues_;
+    std::vector<double> cageValues_;
     std::int32_t nodeCount_ = 0;
     std::unique_ptr<Basis> basis_;
     std::unique_ptr<MeshFields> mesh_;

@@ -91,6 +91,39 @@ TEST(PoseModel, followsKeyframesOnOneLineSmoothly) {
     EXPECT_EQ(cageAt(twice, 0, 0)[0], 0);
 }
 
+TEST(PoseModel, aKeyframeMovedByAHairMovesTheShapeByAHair) {
+    constexpr float kHair = 0.001f;
+    using Way = Points (*)(float);
+    const Way leaveTheLine = [](float way) { return Points{{-0.5f, way}, {0, 0}, {0.5f, way}}; };
+    const Way leavesTheLine = [](float way) { return Points{{-0.5f, 0}, {0, 0}, {0.5f, way}}; };
+    const Way passesAnother = [](float way) { return Points{{-0.5f, 0}, {0, 0}, {0.5f, 0}, {0.7f - way, 0.02f}}; };
+    const Way roundsAnother = [](float way) {
+        return Points{{-0.5f, 0}, {0, 0}, {0.5f, 0}, {0.5f + 0.06f * std::cos(15 * way), 0.06f * std::sin(15 * way)}};
+    };
+    for (const Way way : {leaveTheLine, leavesTheLine, passesAnother, roundsAnother}) {
+        const auto modelAt = [&](float at) {
+            const auto shape = [i = 0](float, float) mutable {
+                return std::array{std::array{60.0f, 0.0f, 70.0f, 90.0f}[i++], 0.0f};
+            };
+            return modelOf(way(at), shape, OnOneLine::follow);
+        };
+        PoseModel before = modelAt(0);
+        float largest = 0;
+        for (float at = kHair; at < 0.4f; at += kHair) {
+            PoseModel now = modelAt(at);
+            for (float x = -0.97f; x < 1; x += 0.1f)
+                for (float y = -0.97f; y < 1; y += 0.1f)
+                    largest = std::max(largest, std::abs(cageAt(now, x, y)[0] - cageAt(before, x, y)[0]));
+            before = std::move(now);
+        }
+        EXPECT_LT(largest, 6);
+    }
+    // Those that lie well apart never notice.
+    const auto bump = [](float x, float y) { return std::array{x * y, x * x}; };
+    const PoseModel plate = modelOf(kCorners, bump), followed = modelOf(kCorners, bump, OnOneLine::follow);
+    EXPECT_EQ(cageAt(followed, 0.4f, -0.6f), cageAt(plate, 0.4f, -0.6f));
+}
+
 TEST(PoseModel, refusesWhatIsMissing) {
     PoseModel model;
     float out[2];

@@ -179,13 +179,6 @@ std::string layerFault(const LayerRecord& layer) {
     return {};
 }
 
-// Whoever draws a layer makes a picture of its size, so a size that no pixels in the file speak for is refused.
-bool fitsItsAtlas(const LayerRecord& layer, const std::vector<AtlasRecord>& atlases) {
-    if (layer.atlasIndex < 0) return true;
-    const AtlasRecord& atlas = atlases[std::size_t(layer.atlasIndex)];
-    return layer.texW <= atlas.w && layer.texH <= atlas.h;
-}
-
 // Each region costs its model memory, so a count that nothing in the file speaks for is refused.
 // Without samples no region is ever made.
 bool regionsAreBacked(const KernelRecord& kernel) {
@@ -203,8 +196,7 @@ std::string modelFault(const ModelData& model) {
     for (const AtlasRecord& atlas : model.atlases)
         if (tooLarge(atlas.w, atlas.h)) return "an atlas " + tooLargeText(atlas.w, atlas.h);
     for (const LayerRecord& layer : model.layers) {
-        std::string fault = layerFault(layer);
-        if (fault.empty() && !fitsItsAtlas(layer, model.atlases)) fault = "picture is larger than the atlas that holds it";
+        const std::string fault = layerFault(layer);
         if (!fault.empty()) return "layer " + std::to_string(layer.id) + ": " + fault;
     }
     if (!regionsAreBacked(model.kernel)) return "kernel fit has more regions than its nodes, names and fit describe";

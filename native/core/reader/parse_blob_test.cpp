@@ -148,11 +148,10 @@ TEST(ParseBlob, picturesMustHoldTheirPixels) {
               "an atlas is 16385x1, larger than a host can draw (16384 per side)");
     parsed(document().add({{0, 0, {}, {}}, {16384, 0, {}, {}}}, {}).bytes);
 
-    LayerRecord claims;
-    claims.id = 7;
-    claims.texW = claims.texH = 2;
-    EXPECT_EQ(refusal(document().add(claims).add({{1, 2, Bytes(8), {}}}, {{7, 0}}).bytes),
-              "layer 7: picture is larger than the atlas that holds it");
+    LayerRecord reduced;  // its atlas has fewer pixels than the picture had
+    reduced.id = 7;
+    reduced.texW = reduced.texH = 2;
+    parsed(document().add(reduced).add({{1, 1, pixel, {}}}, {{7, 0}}).bytes);
 }
 
 TEST(ParseBlob, picturesReachTheLayersBeforeThem) {

@@ -1,6 +1,6 @@
 // What ties the layers of a new model to each other and to the head. A file whose records do not fit each
 // other is refused here.
-#include <algorithm>
+#include <set>
 #include <string>
 
 #include "native/core/engine/live_engine.h"
@@ -39,7 +39,6 @@ bool RuntimeModel::checkBindings(std::string& error) {
     if (!checkTransportPairs(error) || !checkMemberBindings(error)) return false;
     if (!buildPoseStates(error) || !buildEyePoseStates(error)) return false;
     prepareFits();
-    findLayersThatHang();
     buildClipStates();
     parameterStates_.assign(data_.parameters.size(), {});
     buildExpressionIndex();
@@ -148,40 +147,19 @@ bool RuntimeModel::buildEyePoseStates(std::string& error) {
 // parents, and those of head poses that blend the mesh.
 void RuntimeModel::prepareFits() {
     constexpr float kRegularisation = 1e-6f;
-    std::map<LayerId, DenseBasis*> fitted;
+    std::set<LayerId> fitted;
     for (const auto& [id, layer] : layerStates_)
-        if (layer.basis && layer.ridesOnParents()) fitted[id] = layer.basis;
+        if (layer.basis && layer.ridesOnParents()) fitted.insert(id);
     for (const PoseState& pose : poseStates_)
-        if (pose.model.hasMeshChannels()) fitted[pose.layer] = findLayer(pose.layer)->basis;
+        if (pose.model.hasMeshChannels()) fitted.insert(pose.layer);
 
-    std::vector<DenseBasis*> bases;
-    for (const auto& [id, basis] : fitted) bases.push_back(basis);
-    workerPool().run(static_cast<std::int32_t>(bases.size()),
-                     [&](std::int32_t i) { bases[i]->prepareFit(kRegularisation); });
-}
-
-// A head that tilts folds its mesh along the edge of its cage, where what it turns meets what stays. A braid that hangs
-// down from there bends more softly with its own cage; a chin that only touches the edge doesn't count.
-void RuntimeModel::findLayersThatHang() {
-    for (const PoseState& pose : poseStates_) {
-        const LayerState& head = *findLayer(pose.layer);
-        if (!head.basis) continue;
-        std::vector<std::uint8_t> turns(head.vertexCount());
-        for (auto weight = head.basis->weights().begin(); weight != head.basis->weights().end();)
-            for (std::uint8_t& vertex : turns) vertex |= *weight++ != 0;
-        const auto stays = [&](std::int32_t triangle) {
-            const auto corners = std::span(head.record->indices).subspan(3 * std::size_t(triangle), 3);
-            return std::any_of(corners.begin(), corners.end(), [&](std::int32_t vertex) {
-                return vertex < 0 || vertex >= head.vertexCount() || !turns[vertex];
-            });
-        };
-        for (const TransportPairRecord& pair : data_.transportPairs) {
-            if (pair.parent != pose.layer) continue;
-            const auto outside = std::count_if(pair.tri.begin(), pair.tri.end(),
-                                               [&](std::int32_t triangle) { return triangle >= 0 && stays(triangle); });
-            if (20 * outside > std::ssize(pair.tri)) findLayer(pair.child)->hangsFromHead = true;
-        }
-    }
+    std::vector<LayerState*> layers;
+    for (const LayerId id : fitted) layers.push_back(findLayer(id));
+    workerPool().run(static_cast<std::int32_t>(layers.size()), [&](std::int32_t i) {
+        LayerState& layer = *layers[i];
+        layer.basis->prepareFit(kRegularisation);
+        if (layer.ridesOnParents()) layer.looseVertices = layer.basis->uninfluencedVertices();
+    });
 }
 
 }  // namespace Vantor::Core

@@ -222,6 +222,7 @@ void RuntimeModel::resetToRest() {
 
     for (PhysicsBodyState& body : physicsBodies_) {
         body.body.returnToRest();
+        body.steps = {};
         std::fill(body.offsets.begin(), body.offsets.end(), 0.0f);
     }
 }

@@ -64,26 +64,23 @@ bool LayerState::releaseCage() {
     return true;
 }
 
-void LayerState::setCarried(std::span<const float> vertices, std::span<const float> cage) {
-    if (std::equal(vertices.begin(), vertices.end(), carried.begin(), carried.end())) return;
-    carried.assign(vertices.begin(), vertices.end());
-    carriedCage.assign(cage.begin(), cage.end());
+void LayerState::carryLooseVertices(std::span<const float> vertices) {
+    thread_local PointList places;
+    places.clear();
+    for (const std::int32_t vertex : looseVertices)
+        places.insert(places.end(), {vertices[2 * std::size_t(vertex)], vertices[2 * std::size_t(vertex) + 1]});
+    if (places == carried) return;
+    carried = places;
     ++ownDeltasVersion;
 }
 
-// The fitted cage only comes close to where the parents take the mesh: it has few points, and none for what lies
-// outside it. So the mesh goes there without it, or a head that turns far would tear the drawing; the cage adds how it
-// departs from the fitted one.
-void LayerState::followParents() {
+// The cage can't hold them, and left at rest they would tear off a head that turns.
+void LayerState::placeLooseVertices() {
     const float share = 1 - childBaseBlend;
-    thread_local PointList departure;
-    departure = ownDeltas;
-    addScaled(carriedCage, -share, departure);
-    rigVertices = carried;
-    if (share < 1)
-        for (std::size_t i = 0; i < rigVertices.size(); ++i)
-            rigVertices[i] = record->rest[i] + share * (carried[i] - record->rest[i]);
-    basis->accumulate(departure.data(), nodeCount(), rigVertices.data());
+    for (std::size_t i = 0; i < carried.size(); ++i) {
+        const std::size_t at = 2 * std::size_t(looseVertices[i / 2]) + i % 2;
+        rigVertices[at] = record->rest[at] + share * (carried[i] - record->rest[at]);
+    }
 }
 
 void LayerState::takeEvaluation() {

@@ -81,9 +81,8 @@ struct LayerState {
     PointList childCompositionBase;      // what the transport alone gave
     PointList childCompositionResidual;  // the same with the head poses of the parents on top
     PointList childResidual;             // authored live
-    bool hangsFromHead = false;          // partly outside of the cage of a head that it rides on
-    PointList carried;                   // vertices: where the parents take them
-    PointList carriedCage;               // fitted to that
+    std::vector<std::int32_t> looseVertices;  // that no node of the cage moves
+    PointList carried;                        // where the parents take those; empty until they do
     float childBaseBlend = 0;            // 0 to 1: how much the layer keeps to its baseline
     std::int32_t childCompositionVersion = 0;  // of childResidual and childBaseBlend
 
@@ -145,9 +144,10 @@ struct LayerState {
     void fitCage(std::span<const float> deltas);
     // Back to what the drivers want. False when the cage is not fitted.
     bool releaseCage();
-    void setCarried(std::span<const float> vertices, std::span<const float> cage);
-    // Evaluates the vertices of a layer that is carried.
-    void followParents();
+    // Takes the loose ones of all vertices, as the parents carry them.
+    void carryLooseVertices(std::span<const float> vertices);
+    // Puts them there, once the cage has moved the others.
+    void placeLooseVertices();
     // rigVertices are those of ownDeltas now.
     void takeEvaluation();
     // Brings the buffer that is not published up to date.

@@ -185,7 +185,6 @@ private:
     void buildEvaluationOrder();
     // Bases that something will be fitted to, once it is known which these are.
     void prepareFits();
-    void findLayersThatHang();
     void buildFramePlan();
     void planDrivers();
     void planChildren();

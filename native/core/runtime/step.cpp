@@ -110,14 +110,13 @@ void RuntimeModel::evaluateLayer(LayerState& layer, bool serial) {
     DenseBasis* const basis = layer.basis;
     if (!basis) {
         layer.rigVertices = layer.record->rest;
-    } else if (!layer.carried.empty()) {
-        layer.followParents();
     } else if (serial) {
         basis->evaluateTo(layer.ownDeltas.data(), layer.nodeCount(), layer.rigVertices.data());
     } else {
         const float* const moved = basis->evaluateWithPool(layer.ownDeltas.data(), layer.nodeCount(), workerPool());
         if (moved) layer.rigVertices.assign(moved, moved + layer.rigVertices.size());
     }
+    layer.placeLooseVertices();
     layer.takeEvaluation();
     if (engine_->transportPairs.hasParentFrame(layer.record->id)) placeParent(layer);
     if (!layer.shapedValid) layer.writeOutput();  // now, while this processor has them at hand

@@ -59,8 +59,7 @@ void RuntimeModel::stepBody(PhysicsBodyState& body, float dt) {
     if (!body.record.enabled || !layer) return;
     aimPhysicsBody(body, *layer);
     body.body.setExternalAcceleration({windX_, windY_});
-    dt = body.steps.take(dt);
-    if (dt > 0 && body.body.stepTargets(dt, body.targets.data())) body.body.displacements(body.offsets.data());
+    if (body.steps.advance(body.body, dt, body.targets)) body.body.displacements(body.offsets.data());
 }
 
 // Each node is drawn to where its anchors are, which are nodes of other cages.

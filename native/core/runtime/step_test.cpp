@@ -319,51 +319,43 @@ TEST(Frame, LayersWithoutCageAreCarriedToo) {
                                                  testing::Field(&LayerCost::stage, kCostChildComposition))));
 }
 
-// However few points it has, and however little of the drawing they reach.
-TEST(Frame, ACageThatNobodyTouchedChangesNoTurn) {
+// Also a lock whose tip alone has a cage.
+TEST(Frame, WhatNoCageNodeMovesGoesWithTheHead) {
     ModelData caged = headRig();
     caged.poseSets[0].keyframes[1].deltas = {8, 0, 0, 4, 0, 0, -3, 1};
     ModelData plain = caged;
     plain.layers[1].cageRest.clear(), plain.layers[1].basis.clear(), plain.layers[1].nodeRegion.clear();
-    for (std::size_t i = 0; i < caged.layers[1].basis.size(); ++i)
-        if (i % 3 == 2) caged.layers[1].basis[i] = 0;  // of the right column
-    Running model(caged), expected(plain);
+    PointList& basis = caged.layers[1].basis;
+    const auto isLoose = [](std::size_t vertex) { return vertex % 3 == 2; };  // those of the right column
+    for (std::size_t i = 0; i < basis.size(); ++i)
+        if (isLoose(i % 9)) basis[i] = 0;
+    Running model(caged), carried(plain);
+    const auto expectPlaces = [&](std::string_view when) {
+        PointList expected = carried.moved(2);
+        const std::span<const float> cage = model.rigCage(2);
+        for (std::size_t vertex = 0; vertex < 9; ++vertex)
+            for (std::size_t axis = 0; axis < 2 && !isLoose(vertex); ++axis) {
+                float& way = expected[2 * vertex + axis] = 0;
+                for (std::size_t node = 0; node < 4; ++node) way += basis[9 * node + vertex] * cage[2 * node + axis];
+            }
+        EXPECT_THAT(model.moved(2), Pointwise(FloatNear(1e-3f), expected)) << when;
+    };
     for (const float yaw : {1.0f, 0.5f}) {
-        for (Running* const each : {&model, &expected}) {
+        for (Running* const each : {&model, &carried}) {
             each->setHeadDirection(yaw, 0, 0);
             each->update(kFrame);
         }
-        EXPECT_THAT(model.moved(2), Pointwise(FloatNear(1e-3f), expected.moved(2)));
+        expectPlaces("turned");
     }
-    // Held where it stands, as under the artist's hand, it stays there.
-    const std::span<const float> cage = model.rigCage(2);
-    model.setCageOverride(2, PointList(cage.begin(), cage.end()));
+    model.setCageOverride(2, shift(1, 2));
     model.update(kFrame);
-    EXPECT_THAT(model.moved(2), Pointwise(FloatNear(1e-3f), expected.moved(2)));
-    for (const LayerId id : {1, 2}) model.setCageOverride(id, shift(0, 0));
+    expectPlaces("under the artist's hand");
+    model.clearCageOverride(2);
+    model.update(kFrame);
+    expectPlaces("let go");
+    model.setChildBaseBlend(2, 1);
     model.update(kFrame);
     EXPECT_THAT(model.moved(2), allBy(0, 0));
-    for (const LayerId id : {1, 2}) model.clearCageOverride(id);
-    model.setHeadDirection(0.5f, 0, 0);
-    model.update(kFrame);
-    EXPECT_THAT(model.moved(2), Pointwise(FloatNear(1e-3f), expected.moved(2)));
-}
-
-// It bends more softly than the head, which folds there when it tilts.
-TEST(Frame, ALayerThatHangsOutOfAHeadsCageKeepsToItsOwn) {
-    ModelData rig = headRig();
-    for (std::size_t i = 0; i < rig.layers[0].basis.size(); ++i)
-        if (i % 3 == 2) rig.layers[0].basis[i] = 0;  // of the head's right column
-    Running model(rig);
-    model.setHeadDirection(1, 0, 0);
-    model.update(kFrame);
-    const std::span<const float> cage = model.rigCage(2);
-    PointList shaped(18);
-    for (std::size_t vertex = 0; vertex < 9; ++vertex)
-        for (std::size_t node = 0; node < 4; ++node)
-            for (std::size_t axis : {0, 1})
-                shaped[2 * vertex + axis] += rig.layers[1].basis[9 * node + vertex] * cage[2 * node + axis];
-    EXPECT_THAT(model.moved(2), Pointwise(FloatNear(1e-3f), shaped));
 }
 
 TEST(Frame, CagesWithoutMeshKeepTheirShape) {

@@ -97,7 +97,7 @@ void RuntimeModel::takeComposition(const ChildBatch& batch, std::int32_t i, cons
         layer.takeEvaluation();
         takePoseLooks(child);
     } else {
-        if (!layer.hangsFromHead) layer.setCarried({carried, layer.rigVertices.size()}, cage);
+        layer.carryLooseVertices({carried, layer.rigVertices.size()});
         if (layer.cageOverride.empty()) {
             takeComposedCage(child, cage);
             takePoseLooks(child);

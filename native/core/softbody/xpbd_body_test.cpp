@@ -281,10 +281,24 @@ TEST(DrivenBody, settlesHoweverUnevenTheFramesAre) {
         float displacements[18] = {};
         EvenSteps steps;
         for (float time = 0; time < 4; time += one + other)
-            for (const float frame : {one, other})
-                if (const float dt = steps.take(frame); dt > 0 && body.stepTargets(dt, turned.data()))
-                    body.displacements(displacements);
+            for (const float frame : {one, other}) {
+                if (steps.advance(body, frame, turned)) body.displacements(displacements);
+                EXPECT_THAT(displacements, testing::Each(testing::FloatNear(0, 50))) << one << " " << other;
+            }
         EXPECT_THAT(displacements, testing::Each(testing::FloatNear(0, 1))) << one << " " << other;
+    }
+}
+
+TEST(DrivenBody, swingsOnAfterAHitchAsIfThereHadBeenNone) {
+    XpbdBody body = braid(), even = braid();
+    EvenSteps steps;
+    constexpr int kTip = 8, kHitch = 50, kMissed = 6;  // frames
+    for (int frame = 0; frame < kHitch + 20; ++frame) {
+        const std::vector<float> targets = targetsMovedBy(even, 150 * std::sin(6 * kFrame * float(frame)));
+        even.stepTargets(kFrame, targets.data());
+        if (frame > kHitch && frame < kHitch + kMissed) continue;
+        steps.advance(body, frame == kHitch + kMissed ? kMissed * kFrame : kFrame, targets);
+        EXPECT_LT(lengthOf(positionOf(body, kTip) - positionOf(even, kTip)), 5) << frame;
     }
 }
 

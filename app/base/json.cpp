@@ -178,12 +178,18 @@ QByteArray written(const Json& value, bool sortKeys) {
 
 }  // namespace
 
+// The parser's own words quote what it read last.
+JsonError damagedJson(const nlohmann::detail::exception& error) {
+    const auto* const place = dynamic_cast<const Json::parse_error*>(&error);
+    return JsonError(place ? "damaged JSON at byte " + std::to_string(place->byte) : "JSON with too large a number");
+}
+
 Json parseJson(QByteArrayView text) {
     refuseDeepNesting(text);
     try {
         return Json::parse(text.begin(), text.end());
     } catch (const Json::exception& error) {
-        throw JsonError(error.what());
+        throw damagedJson(error);
     }
 }
 

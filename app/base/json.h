@@ -28,12 +28,16 @@ struct nlohmann::adl_serializer<QString> {
 
 namespace quillo {
 
-/// JSON that can't be read or written as asked; the text tells what and where.
+/// JSON that can't be read or written as asked; the text tells what and where. It repeats no text that was read, which
+/// may be a secret: errors are logged.
 class JsonError : public std::runtime_error {
 public:
     using std::runtime_error::runtime_error;
     explicit JsonError(const QString& text) : std::runtime_error(text.toStdString()) {}
 };
+
+/// What a parser found wrong.
+JsonError damagedJson(const nlohmann::detail::exception& error);
 
 /// Parses UTF-8 text. Nesting deeper than 500 levels is refused, so that readers may recurse.
 Json parseJson(QByteArrayView text);

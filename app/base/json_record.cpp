@@ -11,9 +11,9 @@ namespace {
 std::string described(const Json& json) {
     if (json.is_object()) return "an object";
     if (json.is_array()) return "a list";
-    QByteArray text = json.is_number_float() && !std::isfinite(json.get<double>()) ? "a number" : jsonText(json);
-    if (text.size() > 60) text = text.left(60) + "…";
-    return text.toStdString();
+    if (json.is_string()) return "a text";
+    if (json.is_number_float() && !std::isfinite(json.get<double>())) return "a number";
+    return jsonText(json).toStdString();
 }
 
 std::string quoted(std::string_view key) {

@@ -70,6 +70,8 @@ TEST(Json, RefusesBrokenText) {
                                     std::string("{} x"), deep, std::string(600, '[') + std::string(600, ']')})
         EXPECT_THROW(parseJson(text), JsonError) << text.substr(0, 20);
     EXPECT_NO_THROW(parseJson("\"" + deep + "\""));
+    EXPECT_EQ(failureOf([] { parseJson(R"({"refreshToken":"secret)"); }), "damaged JSON at byte 24")
+        << "the log shows no secrets";
 }
 
 TEST(JsonRecord, ReadsFieldsByTheirKind) {
@@ -94,7 +96,7 @@ TEST(JsonRecord, ReadsFieldsByTheirKind) {
         {[&] { record.get<int>("big"); }, R"("big": expected a 32-bit integer, found 3000000000)"},
         {[&] { record.get<int>("missing"); }, R"("missing" is missing)"},
         {[&] { record.get<bool>("id", false); }, R"("id": expected true or false, found 12)"},
-        {[&] { record.list("name"); }, R"("name": expected a list, found "Blink")"},
+        {[&] { record.list("name"); }, R"("name": expected a list, found a text)"},
         {[&] { JsonRecord list(record.list("p")); }, "expected an object, found a list"},
     };
     for (const auto& [read, text] : failures) EXPECT_EQ(failureOf(read), text);

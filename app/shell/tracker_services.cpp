@@ -57,10 +57,10 @@ private:
 /// Gives a session that followed the phone back to the artist when the phone is let go of: `session.part<PhoneRelease>()`.
 class PhoneRelease {
 public:
-    PhoneRelease(const PhoneLinkService& link, MocapController& mocap)
-        : changes_(link.listen([&link, &mocap] {
+    PhoneRelease(const PhoneLinkService& link, MocapController& mocap, const MocapLibrary& library)
+        : changes_(link.listen([&link, &mocap, &library] {
               if (link.state() == PhoneLinkService::State::disconnected && mocap.mode() == MocapSourceMode::live)
-                  mocap.reset();
+                  mocap.letGoOfFace(library);
           })) {}
 
 private:
@@ -81,7 +81,8 @@ void letGoOfRigs(ServiceLocator& services, AppMode left, AppMode entered) {
     for (EditorSession* session : services.get<TabManager>().sessions()) {
         auto& mocap = session->context().part<MocapController>();
         const bool playsOn = mocap.isPlaying() && entered != AppMode::image;
-        if (mocap.mode() != MocapSourceMode::live && !playsOn) mocap.reset();
+        if (mocap.mode() != MocapSourceMode::live && !playsOn)
+            mocap.letGoOfFace(session->context().document.part<MocapLibrary>());
         if (isPerformingWorkspace(left) && !isPerformingWorkspace(entered)) endLiveDrive(session->context());
     }
 }
@@ -144,7 +145,8 @@ void addTrackerParts(ServiceLocator& services, SessionParts& parts) {
         return std::make_unique<UnreadTakes>(session.document.part<MocapLibrary>(), services.get<NoticeCentre>());
     });
     parts.provide<PhoneRelease>([&services](EditorContext& session) {
-        return std::make_unique<PhoneRelease>(services.get<PhoneLinkService>(), session.part<MocapController>());
+        return std::make_unique<PhoneRelease>(services.get<PhoneLinkService>(), session.part<MocapController>(),
+                                              session.document.part<MocapLibrary>());
     });
     parts.provide<MocapController>([&services](EditorContext& session) {
         return std::make_unique<MocapController>(MocapController::Inputs{

@@ -134,6 +134,12 @@ std::vector<CollabInviteOut> CollabSessionService::outgoing() const {
     return found;
 }
 
+std::vector<CollabInviteOut> CollabSessionService::hostedHere() const {
+    std::vector<CollabInviteOut> found = outgoing();
+    std::erase_if(found, [this](const CollabInviteOut& invite) { return !hosting_.contains(invite.id); });
+    return found;
+}
+
 std::vector<CollabInviteOut> CollabSessionService::incoming() const {
     std::vector<CollabInviteOut> found;
     for (const CollabInviteOut& invite : invites_)
@@ -443,7 +449,7 @@ Task<> CollabSessionService::endLostSessions() {
 
 void CollabSessionService::allowGuests() {
     std::set<QString> allowed;
-    for (const CollabInviteOut& invite : outgoing()) allowed.insert(invite.id);
+    for (const CollabInviteOut& invite : hostedHere()) allowed.insert(invite.id);
     with_.link.setAllowedInvites(std::move(allowed));
 }
 
@@ -468,7 +474,7 @@ Task<> CollabSessionService::reconcile() {
         if (!lasts(id)) leave(id);
 
     allowGuests();
-    const std::vector<CollabInviteOut> hosted = outgoing();
+    const std::vector<CollabInviteOut> hosted = hostedHere();
     std::set<QString> cohosts;
     for (const CollabInviteOut& invite : hosted) {
         if (!isAccepted(invite)) continue;
@@ -515,7 +521,7 @@ void CollabSessionService::postCandidates(bool again) {
     const CollabCandidatesIn candidates{relayed->text(), mapped ? mapped->text() : QString()};
     const QString text = candidates.relayed + QLatin1Char('|') + candidates.reflexive;
     std::set<QString> ids;
-    for (const CollabInviteOut& invite : outgoing()) ids.insert(invite.id);
+    for (const CollabInviteOut& invite : hostedHere()) ids.insert(invite.id);
     if (!joined_.isEmpty()) ids.insert(joined_);
     for (const QString& id : ids)
         if (std::exchange(posted_[id], text) != text) spawn(sendCandidates(id, candidates), "CollabSessionService");

@@ -108,6 +108,8 @@ private:
     void onAccountChanged();
     void schedulePoll();
     bool isMine(const PublicUserOut& user) const;
+    /// Of outgoing(), those of this studio. The user may be a host at another computer, too.
+    std::vector<CollabInviteOut> hostedHere() const;
     const CollabInviteOut* findInvite(const QString& id) const;
 
     const Inputs with_;

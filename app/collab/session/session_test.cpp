@@ -281,6 +281,18 @@ TEST_F(SessionTest, ACrashedHostEndsItsSessionsAtTheNextStart) {
     EXPECT_TRUE(waitUntil([&] { return restarted.outgoing().empty() && asked.session.incoming().empty(); }));
 }
 
+TEST_F(SessionTest, EachComputerOfAHostHasItsOwnGuests) {
+    meet();
+    Studio second(service, "mira");
+    Studio other(service, "ada");
+    EXPECT_TRUE(valueOf(second.session.invite("ada")));
+    EXPECT_THAT(second.session.outgoing(), SizeIs(2));
+    EXPECT_TRUE(valueOf(other.session.accept(other.invitation())));
+    EXPECT_TRUE(waitUntil([&] { return second.stage.moved.contains("@ada"); }));
+    EXPECT_THAT(second.stage.items, SizeIs(1));
+    EXPECT_THAT(host.stage.items, SizeIs(1));
+}
+
 TEST_F(SessionTest, GuestsHearOfAHostWhoSignsOut) {
     meet();
     host.user.account.signOut();

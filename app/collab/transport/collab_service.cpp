@@ -25,6 +25,8 @@ using namespace std::chrono_literals;
 constexpr qint64 kAliveFor = 6'000'000;  // microseconds
 
 Task<QHostAddress> lookUpHost(QString name) {
+    // A look-up would ask for the name of a numeric address, and wait for it where nobody answers.
+    if (const QHostAddress numeric(name); numeric.protocol() == QAbstractSocket::IPv4Protocol) co_return numeric;
     const auto answer = std::make_shared<QPromise<QHostInfo>>();
     answer->start();
     const QFuture<QHostInfo> found = answer->future();

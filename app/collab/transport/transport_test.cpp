@@ -95,6 +95,11 @@ TEST_F(TransportTest, ListensOnlyToThoseItKnows) {
     EXPECT_FALSE(stranger.hasPendingDatagrams()) << "nobody answers";
 }
 
+TEST_F(TransportTest, LooksUpNoNumericAddress) {
+    const Task<bool> joining = guest.joinDirect("127.0.0.1", host.localPort(), {.frames = smiling(1), .invite = kInvite, .name = "a"});
+    EXPECT_EQ(guest.role(), CollabRole::guest) << "without waiting for anybody";
+}
+
 /// Between a guest and its host: loses every third datagram, doubles every fourth, and lets every fifth come late.
 class PoorLine {
 public:

@@ -75,7 +75,7 @@ public:
     bool end_object() override { return end(); }
     bool end_array() override { return end(); }
     bool parse_error(std::size_t, const std::string&, const nlohmann::detail::exception& error) override {
-        throw JsonError(error.what());
+        throw damagedJson(error);
     }
 
 private:
@@ -165,9 +165,13 @@ private:
 
     Json& add(Json value) {
         Json& parent = *open_.back();
-        if (!parent.is_array()) return parent[key_] = std::move(value);
-        parent.push_back(std::move(value));
-        return parent.back();
+        if (parent.is_array()) {
+            parent.push_back(std::move(value));
+            return parent.back();
+        }
+        if (&parent == &frame_) return parent[key_] = std::move(value);
+        // Not looked up, which would take minutes among hundreds of thousands: of two with one name the last counts anyway.
+        return parent.get_ref<Json::object_t&>().emplace_back(std::move(key_), std::move(value)).second;
     }
     /// No number: a failure if the point turns out to be one.
     void addStrange(const Json& value) {

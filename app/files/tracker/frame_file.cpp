@@ -87,6 +87,7 @@ void FrameFileWriter::append(const TrackerFrame& frame, qint64 start) {
     takeBack.dismiss();
 
     if (stretches_.empty() || stretches_.back().names != names_.size()) stretches_.push_back({place, names_.size()});
+    shapeCount_ += qint64(names_.size());
     lastTime_ = frame.time;
     if (frameCount_++ == 0) firstTime_ = lastTime_;
 }

@@ -28,6 +28,9 @@ public:
     /// `start` is the time that counts as 0. Throws FrameFileError, and adds nothing, for a point that is not finite.
     void append(const TrackerFrame& frame, qint64 start = 0);
     quint32 frameCount() const { return frameCount_; }
+    /// About as many bytes as finish() will give. There each frame has a place for every name, even for those that came
+    /// later.
+    qint64 fileSize() const { return file_.size() + 2 * (frameCount_ * qint64(names_.size()) - shapeCount_); }
     /// The whole file; the writer begins anew.
     QByteArray finish();
 
@@ -44,6 +47,7 @@ private:
     QByteArray file_;
     std::vector<Stretch> stretches_;
     quint32 frameCount_ = 0;
+    qint64 shapeCount_ = 0;  // places for blend shapes that the frames have by now
     qint64 firstTime_ = 0;
     qint64 lastTime_ = 0;
 };

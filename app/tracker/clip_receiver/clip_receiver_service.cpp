@@ -23,6 +23,7 @@ using namespace std::chrono_literals;
 
 constexpr std::size_t kLongestUpload = std::size_t(2) << 30;
 constexpr int kMostUploads = 4;
+constexpr qint64 kMostFromLittle = 100'000'000;  // bytes of frames that may come from a shorter text
 
 constexpr int kOk = 200;
 constexpr int kBadRequest = 400;
@@ -42,10 +43,18 @@ struct Upload {
 Upload readUpload(PiecePipe& pipe) {
     const auto stopReading = qScopeGuard([&] { pipe.abandon(); });
     QByteArray piece;
+    qint64 length = 0;  // of the text so far
     FrameFileWriter frames;
-    const auto more = [&]() -> QByteArrayView { return piece = pipe.next(); };
-    const std::optional<QString> name =
-        readClipJson(ClipForm::record, more, [&](const TrackerFrame& frame) { frames.append(frame); });
+    const auto more = [&]() -> QByteArrayView {
+        piece = pipe.next();
+        length += piece.size();
+        return piece;
+    };
+    const std::optional<QString> name = readClipJson(ClipForm::record, more, [&](const TrackerFrame& frame) {
+        frames.append(frame);
+        if (frames.fileSize() > std::max(kMostFromLittle, length))
+            throw FrameFileError("the frames have too many blend shapes");
+    });
     const quint32 count = frames.frameCount();
     return {name.value_or(QStringLiteral("Phone %1").arg(QDateTime::currentMSecsSinceEpoch())), frames.finish(), count};
 }

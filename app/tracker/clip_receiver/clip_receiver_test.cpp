@@ -70,6 +70,20 @@ TEST_F(ClipReceiver, RefusesTheRest) {
     EXPECT_EQ(post("{\"frames\":[5," + std::string(30'000'000, ' ')).first, 400);
 }
 
+TEST_F(ClipReceiver, RefusesFramesThatTakeFarMoreThanTheirText) {
+    std::string names = R"("":1)";
+    for (int i = 1; i < 5000; ++i) names += ",\"" + std::to_string(i) + "\":1";
+    const std::string wide = R"({"t":1,"bs":{)" + names + "}}";
+    const auto withFramesOf10KB = [](int count) {
+        std::string frames;
+        for (int i = 0; i < count; ++i) frames += R"({"t":1})" + std::string(i + 1 < count ? "," : "");
+        return frames;
+    };
+    EXPECT_EQ(post(R"({"frames":[)" + withFramesOf10KB(11'000) + "," + wide + "]}").first, 400);
+    EXPECT_EQ(post(R"({"frames":[)" + wide + "," + withFramesOf10KB(11'000) + "]}").first, 400);
+    EXPECT_EQ(post(R"({"frames":[)" + withFramesOf10KB(9000) + "," + wide + "]}").first, 200);
+}
+
 TEST_F(ClipReceiver, EndsWhileAClipArrives) {
     std::atomic<bool> hasBegun = false;
     auto upload = std::async(std::launch::async, [&] {

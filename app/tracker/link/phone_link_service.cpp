@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include <QDateTime>
-
 #include "app/base/json_record.h"
 #include "app/base/log.h"
 #include "app/tracker/link/tracker_messages.h"
@@ -18,8 +16,9 @@ constexpr int kMostStreamStops = 3;
 
 }  // namespace
 
-PhoneLinkService::PhoneLinkService(PhoneLinkTiming timing)
+PhoneLinkService::PhoneLinkService(PhoneLinkTiming timing, std::function<qint64()> clock)
     : timing_(timing),
+      clock_(std::move(clock)),
       server_({.received = [this](const QNetworkDatagram& datagram) { onDatagram(datagram); },
                .emptied = [this] { publishFrame(); }}),
       handshakeTimer_("PhoneLinkService: handshake", [this] { retryHandshake(); }),
@@ -101,10 +100,12 @@ void PhoneLinkService::tryHandshake() {
     client_.sendHandshake(server_.port(), target_->host, target_->port);
 }
 
+/// Frames alone make a link, but can't be read until the phone has told its names, too.
 void PhoneLinkService::retryHandshake() {
-    if (handshakeAttempts_ < kMostHandshakes) return tryHandshake();
+    const bool isComplete = !handshaking_ && decoder_.hasSchema();
+    if (!isComplete && handshakeAttempts_ < kMostHandshakes) return tryHandshake();
     handshakeTimer_.stop();
-    handshaking_ = false;
+    if (!std::exchange(handshaking_, false)) return;
     handshakeFailed_ = true;
     logLine("PhoneLinkService", QStringLiteral("Handshake: no response from %1:%2 after %3 attempts, giving up.")
                                     .arg(target_->host)
@@ -115,7 +116,6 @@ void PhoneLinkService::retryHandshake() {
 
 void PhoneLinkService::establish() {
     if (!std::exchange(handshaking_, false)) return;
-    handshakeTimer_.stop();
     stopReconnecting();
     staleTimer_.start(timing_.staleCheck);
     notifyListeners();
@@ -196,7 +196,7 @@ void PhoneLinkService::onDatagram(const QNetworkDatagram& datagram) {
     if (!isFrameChunk(bytes)) return onMessage(bytes);
 
     establish();
-    const TrackerFramePtr frame = decoder_.decode(bytes, QDateTime::currentMSecsSinceEpoch());
+    const TrackerFramePtr frame = decoder_.decode(bytes, frameTime());
     if (!frame) return;
     const bool wasStreaming = isStreaming();
     isStopped_ = false;
@@ -205,6 +205,13 @@ void PhoneLinkService::onDatagram(const QNetworkDatagram& datagram) {
     allFrames.notify(frame);
     if (streamRequest_ == true) return endStreamRequest(false);
     if (!wasStreaming) notifyListeners();
+}
+
+/// The system's clock may be set while a take is recorded: it is asked once, and the steady one goes on from there.
+qint64 PhoneLinkService::frameTime() {
+    const qint64 steady = std::chrono::duration_cast<std::chrono::milliseconds>(lastData_->time_since_epoch()).count();
+    if (!steadyStart_) steadyStart_ = clock_() - steady;
+    return *steadyStart_ + steady;
 }
 
 void PhoneLinkService::onMessage(QByteArrayView text) {

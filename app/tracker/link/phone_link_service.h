@@ -1,8 +1,10 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <optional>
 
+#include <QDateTime>
 #include <QString>
 
 #include "app/base/change_notifier.h"
@@ -32,7 +34,9 @@ class PhoneLinkService : public ChangeNotifier {
 public:
     enum class State { disconnected, connecting, connected, noResponse, reconnecting };
 
-    explicit PhoneLinkService(PhoneLinkTiming timing = {});
+    /// `clock` tells the milliseconds since 1970.
+    explicit PhoneLinkService(PhoneLinkTiming timing = {},
+                              std::function<qint64()> clock = &QDateTime::currentMSecsSinceEpoch);
 
     /// Begins to listen; connect() does it too.
     void start() { server_.start(); }
@@ -84,9 +88,11 @@ private:
     void onDatagram(const QNetworkDatagram& datagram);
     void onMessage(QByteArrayView text);
     void establish();
+    qint64 frameTime();
     void publishFrame();
 
     const PhoneLinkTiming timing_;
+    const std::function<qint64()> clock_;
     std::optional<Target> target_;  // stays when the link breaks
     bool isLinked_ = false;         // or tries to be
     bool handshaking_ = false;
@@ -98,6 +104,7 @@ private:
     bool isStopped_ = false;  // the phone sends no frames because it was told so
     std::optional<Clock::time_point> lastData_;
     std::optional<Clock::time_point> lastFrame_;
+    std::optional<qint64> steadyStart_;  // milliseconds since 1970 when the steady clock stood at 0
     std::optional<Clock::time_point> reconnectUntil_;
 
     TrackerFrameDecoder decoder_;

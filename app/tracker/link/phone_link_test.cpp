@@ -18,8 +18,8 @@ const std::vector<QString> kSchema{"jawOpen", "eyeBlinkLeft"};
 TrackerFrame sampleFrame(std::size_t points = 1220) {
     TrackerFrame frame{.blendShapes = {{"jawOpen", 51 / 255.0}, {"eyeBlinkLeft", 1.0}}};
     for (std::size_t i = 0; i < points; ++i) frame.points.push_back({double(i) / 10000, -0.0001, 0.05});
-    frame.headTransform[12] = 0.1;
-    frame.headTransform[14] = -0.4;
+    // Turned so that x points to where y was, y to where z was, and z to where x was.
+    frame.headTransform = {0, 1, 0, 0, 0, 0, 1, 0, 1, 0, 0, 0, 0.1, 0, -0.4, 1};
     return frame;
 }
 
@@ -86,7 +86,8 @@ constexpr PhoneLinkTiming kImpatient{.retry = 50ms,
                                      .streaming = 60ms};
 
 struct PhoneLink : testing::Test {
-    PhoneLinkService link{kImpatient};
+    qint64 clock = 1'800'000'000'000;
+    PhoneLinkService link{kImpatient, [this] { return clock; }};
     std::unique_ptr<SimulatedPhone> phone = std::make_unique<SimulatedPhone>(kSchema);
 
     void connect() { link.connect("127.0.0.1", phone->port(), "Phone"); }
@@ -135,6 +136,56 @@ TEST_F(PhoneLink, GivesUpOnAPhoneThatDoesNotAnswer) {
     phone->answersHandshakes = true;
     connect();
     EXPECT_TRUE(becomes(State::connected));
+}
+
+TEST_F(PhoneLink, RecordsOnAfterABreak) {
+    MocapLibrary library;
+    MocapStoreService stores([&] { return &library; });
+    TrackerService tracker(link, stores);
+    const auto framesArrive = [&] {
+        const TrackerFramePtr before = tracker.currentFrame();
+        return QTest::qWaitFor([&] {
+            phone->send(sampleFrame(10));
+            return tracker.currentFrame() != before;
+        });
+    };
+    connect();
+    tracker.startRecording();
+    ASSERT_TRUE(framesArrive());
+    EXPECT_EQ(tracker.currentFrame()->time / 60'000, clock / 60'000);
+
+    phone->answersHandshakes = false;
+    ASSERT_TRUE(becomes(State::reconnecting));
+    clock += 3'600'000;  // the system's clock was set meanwhile
+    const int greetings = phone->handshakes();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return phone->handshakes() > greetings; }));
+    phone->answersHandshakes = true;
+    phone->send(sampleFrame(10));  // comes before the phone is greeted again
+    ASSERT_TRUE(becomes(State::connected));
+    EXPECT_TRUE(framesArrive());
+
+    tracker.stopRecording("With a gap");
+    const qint64 length = library.data().recordings.at(0).duration();
+    EXPECT_GE(length, kImpatient.stale.count());
+    EXPECT_LT(length, 60'000);
+    QTest::qWait(3 * int(kImpatient.retry.count()));
+    const int all = phone->handshakes();
+    QTest::qWait(3 * int(kImpatient.retry.count()));
+    EXPECT_EQ(phone->handshakes(), all) << "the phone has told all";
+}
+
+TEST_F(PhoneLink, StaysLinkedToAPhoneThatOnlySendsFrames) {
+    connect();
+    ASSERT_TRUE(becomes(State::connected));
+    phone->answersHandshakes = false;
+    const int greetings = phone->handshakes();
+    connect();
+    for (int i = 0; i < 50; ++i) {
+        phone->send(sampleFrame(10));
+        QTest::qWait(10);
+    }
+    EXPECT_EQ(link.state(), State::connected);
+    EXPECT_EQ(phone->handshakes(), greetings + 6);
 }
 
 TEST_F(PhoneLink, HearsOnlyTheLinkedPhone) {

@@ -16,6 +16,7 @@ class TrackerFrameDecoder {
 public:
     /// The names of the blend shapes, in the order of their values. Without them no frame can be read.
     void setSchema(std::vector<QString> names) { schema_ = std::move(names); }
+    bool hasSchema() const { return schema_.has_value(); }
     /// The frame that this datagram completes, received at that time; else null.
     TrackerFramePtr decode(QByteArrayView chunk, qint64 receivedAt);
     void reset() { *this = TrackerFrameDecoder(); }

@@ -20,6 +20,9 @@ namespace {
 
 void log(const QString& text) { logLine("performer_phone", text); }
 
+/// In between, the phone hears nothing and isn't heard.
+std::sig_atomic_t volatile isInReach = 1;
+
 /// Where this machine is reached from its network.
 QHostAddress ownAddress() {
     for (const QHostAddress& address : QNetworkInterface::allAddresses())
@@ -73,7 +76,8 @@ int main(int argc, char** argv) {
     ticker.setTimerType(Qt::PreciseTimer);
     std::size_t next = 0;
     QObject::connect(&ticker, &QTimer::timeout, [&] {
-        if (!phone.isStreaming()) return;
+        phone.answersHandshakes = isInReach;
+        if (!phone.isStreaming() || !isInReach) return;
         if (!clock.isValid()) clock.start();
         phone.isRecording = double(clock.elapsed()) < recordMs;
         phone.send(frames[next]);
@@ -81,5 +85,6 @@ int main(int argc, char** argv) {
     });
     ticker.start(std::chrono::milliseconds(16));
     std::signal(SIGTERM, [](int) { QCoreApplication::quit(); });
+    std::signal(SIGUSR1, [](int) { isInReach = !isInReach; });
     return app.exec();
 }

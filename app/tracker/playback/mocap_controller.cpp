@@ -46,13 +46,16 @@ void MocapController::resetPlayback() {
 // ---- Sources ----
 
 void MocapController::setLiveFrame(const TrackerFramePtr& frame) {
-    if (showsNothing() && with_.isInFront()) goLive();
+    if (showsNothing() && with_.isInFront()) {
+        mode_ = MocapSourceMode::live;
+        tellState();
+    }
     if (mode_ == MocapSourceMode::live) currentFrame_ = frame;
     notifyListeners();
 }
 
 bool MocapController::showsNothing() const {
-    return mode_ == MocapSourceMode::manual && currentFrame_->points.empty() && currentFrame_->blendShapes.empty();
+    return mode_ != MocapSourceMode::live && !isPlaying_ && *currentFrame_ == TrackerFrame();
 }
 
 void MocapController::goLive() {
@@ -70,9 +73,12 @@ void MocapController::setManualFrame(TrackerFrame frame) {
 }
 
 void MocapController::playRecording(const Recording& recording) {
+    const bool isShown = mode_ == MocapSourceMode::recorded && !showsNothing();
+    const bool isLoaded = take_ && recording_->id() == recording.id();
+    recording_ = recording;
+    if (isLoaded && !isShown) return showTakeAgain();
     resetPlayback();
     mode_ = MocapSourceMode::recorded;
-    recording_ = recording;
     take_.reset();
     decoded_.clear();
     try {
@@ -90,8 +96,23 @@ void MocapController::selectRecordedSource(const MocapLibrary& library) {
         if (!library.data().recordings.empty()) playRecording(library.data().recordings.front());
         return;
     }
+    showTakeAgain();
+}
+
+void MocapController::showTakeAgain() {
     mode_ = MocapSourceMode::recorded;
     if (frameCount() > 0) showFrame(index_);
+    tellState();
+}
+
+void MocapController::letGoOfFace(const MocapLibrary& library) {
+    const bool hasTake = take_ && std::ranges::any_of(library.data().recordings, [this](const Recording& take) {
+        return take.id() == recording_->id();
+    });
+    if (!hasTake) return reset();
+    isPlaying_ = false;
+    mode_ = MocapSourceMode::recorded;
+    currentFrame_ = std::make_shared<const TrackerFrame>();
     tellState();
 }
 

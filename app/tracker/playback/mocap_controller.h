@@ -39,10 +39,13 @@ public:
     void goLive();
     /// Shows one frame, such as a captured one.
     void setManualFrame(TrackerFrame frame);
-    /// Makes a take the source, at its first frame.
+    /// Makes a take the source, at its first frame; the loaded one, when it isn't shown, at its place.
     void playRecording(const Recording& recording);
     /// Back to the take that was played last, or to the library's first. Nothing when there is none.
     void selectRecordedSource(const MocapLibrary& library);
+    /// Nothing drives the session any more, until another frame comes. The take stays chosen, at its place, unless it was
+    /// deleted.
+    void letGoOfFace(const MocapLibrary& library);
 
     // The take. It stays loaded while another source drives.
 
@@ -76,6 +79,7 @@ public:
 private:
     void setLiveFrame(const TrackerFramePtr& frame);
     bool showsNothing() const;
+    void showTakeAgain();
     void resetPlayback();
     void bumpRevision() { revision_.set(revision_.value() + 1); }
     void showFrame(int frame);

@@ -94,6 +94,36 @@ TEST_F(MocapPlayer, FollowsOneSource) {
     mocap.selectRecordedSource(library);
     EXPECT_EQ(shown(), "1");
     EXPECT_EQ(mocap.mode(), MocapSourceMode::recorded);
+
+}
+
+TEST_F(MocapPlayer, KeepsTheTakeAndItsPlaceWithoutItsFace) {
+    const Recording take = takeAt({1, 2, 3});
+    MocapLibrary library;
+    library.update([&](TrackerDataSet& data) { data.recordings = {take}; });
+    mocap.playRecording(take);
+    mocap.seekToFrame(1);
+    mocap.letGoOfFace(library);
+    EXPECT_EQ(shown(), "none");
+    EXPECT_EQ(mocap.mode(), MocapSourceMode::recorded);
+    mocap.playRecording(take);
+    EXPECT_EQ(shown(), "2");
+    mocap.playRecording(take);
+    EXPECT_EQ(shown(), "1") << "from the start, when it is shown already";
+
+    mocap.seekToFrame(1);
+    mocap.letGoOfFace(library);
+    isInFront = true;
+    phone.notify(std::make_shared<const TrackerFrame>(TrackerFrame{.label = "live"}));
+    EXPECT_EQ(shown(), "live") << "the phone needn't wait for a face that nobody sees";
+    mocap.letGoOfFace(library);
+    mocap.togglePlay();
+    mocap.advance(0);
+    EXPECT_EQ(shown(), "2");
+
+    library.replaceAll({});
+    mocap.letGoOfFace(library);
+    EXPECT_FALSE(mocap.recording());
 }
 
 TEST_F(MocapPlayer, FollowsThePhoneWhileItShowsNothingElse) {

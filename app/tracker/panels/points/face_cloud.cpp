@@ -135,6 +135,13 @@ void paintGaze(QPainter& painter, const QMatrix4x4& turn, QPointF gaze, const st
     }
 }
 
+QMatrix4x4 rotationOf(const TrackerFrame::Transform& head) {
+    QMatrix4x4 rotation;
+    for (int column = 0; column < 3; ++column)
+        for (int row = 0; row < 3; ++row) rotation(row, column) = float(head[std::size_t(4 * column + row)]);
+    return rotation;
+}
+
 }  // namespace
 
 void paintFaceCloud(QPainter& painter, std::span<const QPointF> places, std::span<const double> depths,
@@ -232,13 +239,6 @@ void PointCloudPainting::paint(QPainter& painter, const QSizeF& size, const Them
     }
     paintFaceCloud(painter, places, depths, faceWires(frame->points), 3);
     if (gaze) paintGaze(painter, turn, *gaze, eyeCentres(frame->points, places));
-}
-
-QMatrix4x4 rotationOf(const TrackerFrame::Transform& head) {
-    QMatrix4x4 rotation;
-    for (int column = 0; column < 3; ++column)
-        for (int row = 0; row < 3; ++row) rotation(row, column) = float(head[std::size_t(4 * column + row)]);
-    return rotation;
 }
 
 }  // namespace quillo

@@ -48,7 +48,4 @@ struct PointCloudPainting {
     friend bool operator==(const PointCloudPainting&, const PointCloudPainting&) = default;
 };
 
-/// The turn of a head as a matrix that painters and views multiply.
-QMatrix4x4 rotationOf(const TrackerFrame::Transform& head);
-
 }  // namespace quillo

@@ -46,7 +46,6 @@ MocapPointCloudView::MocapPointCloudView(EditorContext& session, Shows shows)
         needsFit_ = true;
     });
     if (shows_ == Shows::headAndGaze) listeners_.listen(session.part<ManualHeadPose>(), [this] { update(); });
-    lookAhead();
 }
 
 ControlInfo MocapPointCloudView::info() const {
@@ -78,12 +77,10 @@ void MocapPointCloudView::showWhetherEmpty() {
     update();
 }
 
-/// From the front: a live face turns, any other begins looking at the artist.
 void MocapPointCloudView::lookAhead() {
     yaw_ = pitch_ = 0;
     pan_ = {};
     needsFit_ = true;
-    base_ = mocap_.mode() == MocapSourceMode::live ? QMatrix4x4() : rotationOf(head()).transposed();
 }
 
 TrackerFrame::Transform MocapPointCloudView::head() const {
@@ -96,7 +93,7 @@ QMatrix4x4 MocapPointCloudView::viewMatrix() const {
     QMatrix4x4 view;
     view.rotate(degrees(pitch_), 1, 0, 0);
     view.rotate(degrees(yaw_), 0, 1, 0);
-    return view * base_;
+    return view;
 }
 
 PointCloudPainting MocapPointCloudView::painting() const {

@@ -55,7 +55,6 @@ private:
     double zoom_ = 1;
     QPointF pan_;
     bool needsFit_ = true;
-    QMatrix4x4 base_;
     Drag drag_ = Drag::none;
     QPointF pointer_;
     MocapSourceMode mode_;

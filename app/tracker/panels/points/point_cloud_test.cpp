@@ -48,6 +48,15 @@ TEST(MocapPointCloudView, FitsTurnsAndMovesTheFace) {
     EXPECT_EQ(view.painting().pan, QPointF());
 }
 
+TEST(MocapPointCloudView, BeginsFromTheFrontHoweverTheHeadIsTurned) {
+    TestEditingSession session;
+    TrackerFrame turned = face();
+    turned.headTransform = {0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1};
+    session.context.part<MocapController>().setManualFrame(turned);
+    MocapPointCloudView view(session.context, Shows::pointsOnly);
+    EXPECT_TRUE(view.painting().view.isIdentity());
+}
+
 TEST(PointCloudPainting, ShowsNearPointsBrighterAndSurvivesOddFaces) {
     useBuiltAssets();
     const auto paint = [](TrackerFrame frame) {

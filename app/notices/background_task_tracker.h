@@ -21,6 +21,7 @@ public:
 private:
     friend class BusyTask;
     int begin(QString label);
+    void rename(int id, QString label);
     void end(int id);
 
     std::vector<Entry> tasks_;
@@ -36,6 +37,10 @@ public:
         : tracker_(tracker), alive_(tracker.guard_.watch()), id_(tracker.begin(std::move(label))) {}
     ~BusyTask() {
         if (alive_) tracker_.end(id_);
+    }
+    /// For work that tells how far it is.
+    void setLabel(QString label) {
+        if (alive_) tracker_.rename(id_, std::move(label));
     }
     BusyTask(const BusyTask&) = delete;
     BusyTask& operator=(const BusyTask&) = delete;

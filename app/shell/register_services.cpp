@@ -100,7 +100,8 @@ void addDocumentServices(ServiceLocator& services) {
                                                  if (domain->beginSession) domain->beginSession(session);
                                          },
                                      .budget = &services.get<LiveModelBudget>(),
-                                     .tool = &services.get<ActiveTool>()};
+                                     .tool = &services.get<ActiveTool>(),
+                                     .tasks = &services.get<BackgroundTaskTracker>()};
         const TabManager::Inputs inputs{.session = session,
                                         .artwork = services.get<ArtworkOpener>(),
                                         .loader = services.get<ProjectLoader>(),

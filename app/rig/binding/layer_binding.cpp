@@ -4,15 +4,22 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/rig/commands/pose_binding_commands.h"
+#include "app/rig/mesh/remesh_service.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
 
-bool bindChildLayer(EditorContext& session, int childId, int poseLayerId) {
-    const auto& bindings = session.document.part<PoseBindings>();
-    if (bindings.linkedIds(childId).contains(poseLayerId) || !bindings.canBind(childId, poseLayerId)) return false;
-    session.commands.push(std::make_unique<BindChildCommand>(session.document, childId, poseLayerId));
-    return true;
+Task<> bindChildLayers(EditorContext& session, std::vector<int> childIds, int poseLayerId) {
+    std::vector<int> free = layersToBind(session.document, childIds, poseLayerId);
+    std::optional<NewMeshes> meshes = co_await session.part<RemeshService>().firstMeshes(std::move(free));
+    if (!meshes) co_return;
+    for (const int child : childIds) {
+        if (layersToBind(session.document, {child}, poseLayerId).empty()) continue;  // by now, or beside the one before
+        NewMeshes own;
+        own.insert(meshes->extract(child));
+        session.commands.push(
+            asOneStep(std::move(own), std::make_unique<BindChildCommand>(session.document, child, poseLayerId)));
+    }
 }
 
 bool unbindChildLayer(EditorContext& session, int childId, int poseLayerId) {

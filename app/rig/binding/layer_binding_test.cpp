@@ -1,9 +1,10 @@
 #include "app/rig/binding/layer_binding.h"
 
+#include <QCoroTask>
 #include <gmock/gmock.h>
 
-#include "app/engine/context/editing_session_testing.h"
 #include "app/rig/binding/pose_bind_pick_tool.h"
+#include "app/rig/mesh/pictured_layer_testing.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
@@ -11,7 +12,7 @@ namespace {
 
 using testing::ElementsAre;
 
-struct Head : TestEditingSession {
+struct Head : PictureSession {
     Head() {
         add(std::make_unique<PoseLayerNode>(LayerFields{.id = 1, .name = "Head"}));
         add(std::make_unique<ImageLayer>(LayerFields{.id = 2, .name = "Hair", .width = 40, .height = 40}));
@@ -24,10 +25,7 @@ struct Head : TestEditingSession {
 TEST(LayerBinding, bindsEachImageLayerInAStepOfItsOwn) {
     Head session;
     EXPECT_THAT(layersToBind(session.document, {1, 4, 3, 2, 99}, 1), ElementsAre(3, 2));
-    EXPECT_TRUE(bindChildLayer(session.context, 3, 1));
-    EXPECT_TRUE(bindChildLayer(session.context, 2, 1));
-    EXPECT_FALSE(bindChildLayer(session.context, 2, 1));
-    EXPECT_FALSE(bindChildLayer(session.context, 4, 1));
+    QCoro::waitFor(bindChildLayers(session.context, {3, 2, 4, 2}, 1));
     EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre(2, 3));
     EXPECT_THAT(layersToBind(session.document, {2, 3}, 1), ElementsAre());
     session.commands.undo();
@@ -38,6 +36,22 @@ TEST(LayerBinding, bindsEachImageLayerInAStepOfItsOwn) {
     EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre());
     session.commands.undo();
     EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre(3));
+}
+
+TEST(LayerBinding, givesLayersAMeshThatBendsInTheSameStep) {
+    Head session;
+    for (const int id : {8, 9}) session.addDisc(id, 100);
+    const auto isMeshed = [&](int id) { return session.document.meshes.of(id)->indices().size() > 6; };
+    auto binding = bindChildLayers(session.context, {8, 9, 2}, 1);
+    session.document.layers.takeLayer(8);
+    QCoro::waitFor(std::move(binding));
+    EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre(2, 9));
+    EXPECT_TRUE(isMeshed(9));
+    session.commands.undo();
+    EXPECT_TRUE(isMeshed(9));
+    session.commands.undo();
+    EXPECT_FALSE(isMeshed(9));
+    EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre());
 }
 
 TEST(PoseBindPickTool, picksLayersAndLeavesTheSelection) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/base/guarded.h"
 #include "app/base/ids.h"
 #include "app/base/listed.h"
 #include "app/base/log.h"
@@ -16,6 +15,7 @@
 #include "app/rig/mesh/add_mesh_layer_command.h"
 #include "app/rig/mesh/mesh_binding.h"
 #include "app/rig/mesh/mesh_notices.h"
+#include "app/rig/mesh/remesh_service.h"
 #include "app/rig/model/common/numbered_name.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
@@ -82,17 +82,6 @@ int countPointsOutside(const EngineBindings& engine, const std::vector<float>& m
     return outside;
 }
 
-/// Of the exception that is being handled. `context` is null when the builder is gone.
-void tellFailure(EditorContext* context, const char* message) {
-    try {
-        throw;
-    } catch (const MeshTooFineError& error) {
-        if (context) context->document.part<MeshNotices>().warning.notify(QString::fromUtf8(error.what()));
-    } catch (...) {
-        logCurrentError(message);
-    }
-}
-
 LayerFields fieldsFor(int id, QString name, const HuggingMesh& mesh) {
     return {.id = id,
             .name = std::move(name),
@@ -135,7 +124,7 @@ Task<bool> MeshLayerBuilder::buildPoseLayer(std::vector<int> layers, MeshSpacing
 
         std::vector<int> outlined = layers;
         outlined.insert(outlined.end(), drivers.unified.begin(), drivers.unified.end());
-        std::vector<QPainterPath> outlines = layerOutlines(document, outlined);
+        std::vector<QPainterPath> outlines = outlinesOf(outlined);
         if (outlines.empty()) {
             logLine(kPoseLayer, "no boundary paths available — aborting");
             co_return false;
@@ -152,18 +141,22 @@ Task<bool> MeshLayerBuilder::buildPoseLayer(std::vector<int> layers, MeshSpacing
         }
         logLine(QStringLiteral("[PoseLayer] built mesh"), described(*mesh));
 
+        std::optional<NewMeshes> meshes = co_await remesh_.firstMeshes(drivers.direct);
+        if (!alive || !meshes || !areStillThere(layers)) co_return false;
+
         const LayerList& tree = document.layers.document()->rootLayers;
         const QString name = nextName(tree, QStringLiteral("Pose layer"), documentMessages().poseLayer());
         auto layer = std::make_unique<PoseLayerNode>(fieldsFor(document.layers.newLayerId(), name, *mesh));
         const int id = layer->id;
         context_.commands.commitOpenEdits();
-        context_.commands.push(
-            std::make_unique<AddMeshLayerCommand>(context_, std::move(layer), std::move(*mesh), drivers.all()));
+        context_.commands.push(asOneStep(
+            std::move(*meshes),
+            std::make_unique<AddMeshLayerCommand>(context_, std::move(layer), std::move(*mesh), drivers.all())));
         logLine(kPoseLayer, QStringLiteral("created layer %1 \"%2\" bound to unified %3 + direct %4")
                                 .arg(QString::number(id), name, listed(drivers.unified), listed(drivers.direct)));
         co_return true;
     } catch (...) {
-        tellFailure(alive ? &context_ : nullptr, "[PoseLayer] FAILED");
+        tellMeshFailure(alive ? &context_.document : nullptr, "[PoseLayer] FAILED");
     }
     co_return false;
 }
@@ -187,6 +180,9 @@ Task<bool> MeshLayerBuilder::createUnifiedImage(std::vector<int> members, CageSh
         logLine(QStringLiteral("[UnifiedImage] built mesh"),
                 described(mesh) + QStringLiteral(", padding %1").arg(verified->padding, 0, 'f', 1));
 
+        std::optional<NewMeshes> meshes = co_await remesh_.firstMeshes(members);
+        if (!alive || !meshes || !areStillThere(members)) co_return false;
+
         const LayerList& tree = document.layers.document()->rootLayers;
         const QString name = nextName(tree, QStringLiteral("Unified layer"), documentMessages().unifiedLayer());
         LayerFields fields = fieldsFor(document.layers.newLayerId(), name, mesh);
@@ -203,26 +199,22 @@ Task<bool> MeshLayerBuilder::createUnifiedImage(std::vector<int> members, CageSh
         context_.commands.commitOpenEdits();
         OrderedSet<int> parents;
         for (const int member : members) parents.insertAll(document.part<PoseBindings>().linkedIds(member));
-        context_.commands.push(std::make_unique<AddMeshLayerCommand>(
-            context_, std::move(layer), std::move(mesh), std::vector<int>(), parents, std::move(ownCage)));
+        context_.commands.push(asOneStep(std::move(*meshes), std::make_unique<AddMeshLayerCommand>(
+                                                                 context_, std::move(layer), std::move(mesh),
+                                                                 std::vector<int>(), parents, std::move(ownCage))));
         logLine(
             kUnifiedImage,
             QStringLiteral("created layer %1 \"%2\" with members %3").arg(QString::number(id), name, listed(members)));
         co_return true;
     } catch (...) {
-        tellFailure(alive ? &context_ : nullptr, "[UnifiedImage] FAILED");
+        tellMeshFailure(alive ? &context_.document : nullptr, "[UnifiedImage] FAILED");
     }
     co_return false;
 }
 
 Task<std::optional<MeshLayerBuilder::VerifiedMesh>> MeshLayerBuilder::buildVerifiedMesh(std::vector<int> members) {
     constexpr int kAttempts = 4;
-    DocumentState& document = context_.document;
-    std::vector<QPainterPath> outlines = layerOutlines(document, members);
-    // A layer without a mesh of its own hangs on corners that stand off from its drawing.
-    for (const int member : members)
-        if (const auto& boundary = document.layers.layerNodeById(member)->boundaryIndices; !boundary || boundary->empty())
-            outlines.push_back(cornersOf(member));
+    const std::vector<QPainterPath> outlines = outlinesOf(members);
     const QRectF bounds = boundsOf(outlines);
     const double area = bounds.width() * bounds.height();
     MeshSpacing spacing = adaptiveMeshDefaults(area).standard;
@@ -258,6 +250,17 @@ Task<std::optional<MeshLayerBuilder::VerifiedMesh>> MeshLayerBuilder::buildVerif
                 .arg(kAttempts)
                 .arg(spacing.padding, 0, 'f', 1));
     co_return verified;
+}
+
+/// What the new mesh has to enclose.
+std::vector<QPainterPath> MeshLayerBuilder::outlinesOf(const std::vector<int>& layers) const {
+    std::vector<QPainterPath> outlines = layerOutlines(context_.document, layers);
+    // The corners of a layer without a mesh of its own stand off from its drawing; so will the vertices of its first one.
+    for (const int layer : layers)
+        if (const auto& boundary = context_.document.layers.layerNodeById(layer)->boundaryIndices;
+            !boundary || boundary->empty())
+            outlines.push_back(cornersOf(layer));
+    return outlines;
 }
 
 QPainterPath MeshLayerBuilder::cornersOf(int layer) const {

@@ -11,15 +11,16 @@
 namespace quillo {
 
 class EngineWorkerService;
+class RemeshService;
 struct EditorContext;
 
 /// Makes layers that move other layers: a new layer whose mesh hugs those that it is made of. Each is one undo
-/// step. False when no layer was made; the log tells why.
+/// step, in which these get meshes of their own, too. False when no layer was made; the log tells why.
 class MeshLayerBuilder {
 public:
-    /// Borrows both.
-    MeshLayerBuilder(EditorContext& context, const EngineWorkerService& workers)
-        : context_(context), workers_(workers) {}
+    /// Borrows all.
+    MeshLayerBuilder(EditorContext& context, const EngineWorkerService& workers, RemeshService& remesh)
+        : context_(context), workers_(workers), remesh_(remesh) {}
 
     /// A pose layer to which two or more image layers are bound. A member of a unified image is moved by that
     /// image alone, which is bound in its place.
@@ -36,6 +37,7 @@ public:
     Task<std::optional<VerifiedMesh>> buildVerifiedMesh(std::vector<int> members);
 
 private:
+    std::vector<QPainterPath> outlinesOf(const std::vector<int>& layers) const;
     QPainterPath cornersOf(int layer) const;
     std::vector<float> verticesFrom(QPoint topLeft, const std::vector<int>& layers) const;
     bool canBuild(const char* what, const std::vector<int>& layers) const;
@@ -43,6 +45,7 @@ private:
 
     EditorContext& context_;
     const EngineWorkerService& workers_;
+    RemeshService& remesh_;
     LifetimeGuard guard_;
 };
 

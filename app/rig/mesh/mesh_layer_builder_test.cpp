@@ -9,7 +9,6 @@
 #include "app/rig/mesh/mesh_notices.h"
 #include "app/rig/mesh/pictured_layer_testing.h"
 #include "app/rig/mesh/pose_layer_form.h"
-#include "app/rig/mesh/remesh_service.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
@@ -23,14 +22,13 @@ constexpr MeshSpacing kSpacing{.padding = 6, .minSpacing = 8, .maxSpacing = 20};
 
 // Two discs that overlap, with meshes of their own.
 struct DiscSession : PictureSession {
-    MeshLayerBuilder builder{context, workers};
+    MeshLayerBuilder builder{context, workers, remesh};
 
     DiscSession() {
         addDisc(1, 100, {40, 40});
         addDisc(2, 80, {120, 60});
-        RemeshService service(context, workers);
         for (const int id : {1, 2})
-            EXPECT_TRUE(QCoro::waitFor(service.remeshLayer(id, {.padding = 3, .minSpacing = 8})));
+            EXPECT_TRUE(QCoro::waitFor(remesh.remeshLayer(id, {.padding = 3, .minSpacing = 8})));
         commands.clear();
     }
     LayerNode& newest() { return *document.layers.document()->rootLayers.front(); }
@@ -70,6 +68,23 @@ TEST(MeshLayerBuilder, MakesAPoseLayerThatItsLayersFollow) {
     EXPECT_EQ(session.newest().id, id);
     EXPECT_EQ(session.document.meshes.of(id)->vertices(), vertices);
     EXPECT_EQ(session.posesOf(2), OrderedSet<int>{id});
+}
+
+TEST(MeshLayerBuilder, BoundLayersGetMeshesThatBendInTheSameStep) {
+    DiscSession session;
+    session.addDisc(3, 60, {60, 120});
+    const auto mesh = session.document.meshes.of(3), meshed = session.document.meshes.of(1);
+    const std::vector<float> first = mesh->restVertices(), own = meshed->restVertices();
+    ASSERT_TRUE(QCoro::waitFor(session.builder.buildPoseLayer({1, 3}, kSpacing)));
+    const std::vector<float> made = mesh->restVertices();
+    EXPECT_GT(made.size(), 60u);
+    EXPECT_EQ(meshed->restVertices(), own) << "the artist's stay";
+    EXPECT_EQ(session.commands.undoList().size(), 1u);
+    session.commands.undo();
+    EXPECT_EQ(mesh->restVertices(), first);
+    session.commands.redo();
+    EXPECT_EQ(mesh->restVertices(), made);
+    EXPECT_EQ(session.posesOf(3), OrderedSet<int>{session.newest().id});
 }
 
 TEST(MeshLayerBuilder, MakesAUnifiedImageAroundAllVerticesOfItsMembers) {
@@ -150,7 +165,7 @@ TEST(MeshLayerBuilder, RefusesMeshesThatCannotBeDrawn) {
     QString warning;
     const Subscription warnings =
         session.document.part<MeshNotices>().warning.listen([&](const QString& text) { warning = text; });
-    MeshLayerBuilder builder(session.context, session.workers);
+    MeshLayerBuilder builder(session.context, session.workers, session.remesh);
     EXPECT_FALSE(QCoro::waitFor(builder.buildPoseLayer({1, 2}, {.padding = 1, .minSpacing = 0.1, .maxSpacing = 0.1})));
     EXPECT_THAT(warning.toStdString(), testing::HasSubstr("65535"));
     EXPECT_TRUE(session.commands.undoList().empty());

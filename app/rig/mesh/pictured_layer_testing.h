@@ -2,13 +2,19 @@
 
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/editing_session_testing.h"
+#include "app/notices/background_task_tracker.h"
 #include "app/rig/mesh/layer_mesh_sync.h"
+#include "app/rig/mesh/remesh_service.h"
 
 namespace quillo {
 
 /// A session to which a test adds image layers with pixels and the mesh that every layer has at first.
 struct PictureSession : TestEditingSession {
     const EngineWorkerService workers{builtEnginePath()};
+    BackgroundTaskTracker tasks;
+    RemeshService remesh{context, workers, &tasks};
+
+    PictureSession() { context.parts.lend(remesh); }
 
     /// A white disc that fills the layer, in `pixelSize` pixels along each side.
     void addDisc(int id, int size, QPoint at = {}, int pixelSize = 0) {

@@ -31,13 +31,16 @@ auto chunksOf(const Bindings& bindings) {
 std::vector<TransformChunk> LayerBindings::collectTransportBindings(const std::vector<LayerChunk>& layers) {
     const std::set<int> present = idsOf(layers);
     BindingsByPair<TransformChunk> current;
+    std::map<int, TriangleLocator> locators;  // by parent
     for (const LayerChunk& child : layers) {
         for (const int parent : child.parents) {
             if (!present.contains(parent)) continue;
             keepOrBind(transports_, current, {child.id, parent}, child.id, parent,
                        [&](const LiveMeshRecord& childMesh, const LiveMeshRecord& parentMesh) {
                            TransformChunk chunk{child.id, parent, childMesh.restVertices(), {}, {}};
-                           const TriangleLocator locator(parentMesh.restVertices(), parentMesh.indices());
+                           const TriangleLocator& locator =
+                               locators.try_emplace(parent, parentMesh.restVertices(), parentMesh.indices())
+                                   .first->second;
                            const std::vector<float> points = pointsIn(parent, child.id, childMesh.restVertices());
                            for (std::size_t i = 0; i + 1 < points.size(); i += 2) {
                                const auto place = locator.locate({points[i], points[i + 1]});

@@ -23,14 +23,20 @@ public:
     Place locate(QPointF point) const;
 
 private:
-    int stripAt(double y) const;
+    /// The cells along one side of the mesh.
+    struct Axis {
+        double start = 0;
+        double step = 1;
+        int cells = 0;
+        int cellAt(double place) const;
+    };
     QPointF corner(int triangle, int corner) const;
 
     std::span<const float> vertices_;
     std::span<const std::uint16_t> indices_;
-    double top_ = 0;
-    double stripHeight_ = 1;
-    std::vector<std::vector<int>> strips_;  // the triangles that reach into each, ascending
+    Axis columns_;
+    Axis rows_;
+    std::vector<std::vector<int>> cells_;  // row by row; the triangles that reach into each, ascending
 };
 
 }  // namespace quillo

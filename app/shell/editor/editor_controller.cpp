@@ -47,8 +47,8 @@ EditorController::EditorController(const EditorServices& services)
       lifecycle_(context_, bases_),
       cageFitter_(document_, engine_, bases_),
       cageRetrofit_(document_, cageFitter_),
-      remesh_(context_, services.workers),
-      meshLayers_(context_, services.workers),
+      remesh_(context_, services.workers, services.tasks),
+      meshLayers_(context_, services.workers, remesh_),
       layerEdits_(context_, services.clipboard),
       tools_(context_, services.tool),
       pointer_(context_, tools_) {

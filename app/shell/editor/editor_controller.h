@@ -26,6 +26,7 @@
 
 namespace quillo {
 
+class BackgroundTaskTracker;
 class ProjectSections;
 
 /// What the app gives to each of its editing sessions. All of it outlives them.
@@ -40,6 +41,7 @@ struct EditorServices {
     std::function<void(EditorContext&)> begin = {};    // makes those that work from the start
     LiveModelBudget* budget = nullptr;  // null: a session that isn't active has no live model
     const ActiveTool* tool = nullptr;   // null: no tool is ever active
+    BackgroundTaskTracker* tasks = nullptr;  // null: nobody hears what takes long
 };
 
 /// The object behind one open document: makes the parts of an editing session, and resets and ends them in order.

@@ -17,12 +17,6 @@
 
 namespace quillo {
 
-namespace {
-
-Task<> remeshLayer(RemeshService& remesh, int layer, RemeshValues values) { co_await remesh.remeshLayer(layer, values); }
-
-}  // namespace
-
 // ---- Making a new mesh ----
 
 RemeshForm::RemeshForm(EditorContext& session, std::vector<int> layers)
@@ -65,7 +59,7 @@ void RemeshForm::remesh(bool asChosen) {
     RemeshValues values;
     if (asChosen)
         values = {.padding = int(spacing_.padding), .minSpacing = spacing_.minSpacing, .maxSpacing = spacing_.maxSpacing};
-    for (const int layer : layers_) spawn(remeshLayer(session_.part<RemeshService>(), layer, values), "RemeshForm");
+    spawn(session_.part<RemeshService>().remeshLayers(layers_, values), "RemeshForm");
     close();
 }
 

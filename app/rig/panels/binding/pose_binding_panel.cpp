@@ -132,7 +132,7 @@ void PoseBindingPanel::bindAll() {
     std::ranges::stable_partition(layers, [this](int id) {
         return layerAs<UnifiedImageLayer>(document_.layers.layerNodeById(id)) != nullptr;
     });
-    for (const int layer : layers) bindChildLayer(session_, layer, poseLayer_);
+    spawn(bindChildLayers(session_, std::move(layers), poseLayer_), "PoseBindingPanel");
     if (isPicking()) pick(false);
 }
 

@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "app/engine/context/editing_session_testing.h"
 #include "app/rig/binding/pose_bind_pick_tool.h"
+#include "app/rig/mesh/pictured_layer_testing.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/ui/kit/panel_testing.h"
 
@@ -13,7 +13,7 @@ namespace {
 using testing::ElementsAre;
 
 TEST(PoseBindingPanel, bindsWhatIsSelectedOrPicked) {
-    TestEditingSession session;
+    PictureSession session;
     useBuiltAssets();
     session.add(std::make_unique<PoseLayerNode>(LayerFields{.id = 1, .name = "Head"}));
     session.add(std::make_unique<ImageLayer>(LayerFields{.id = 2, .name = "Hair"}));

@@ -383,6 +383,17 @@ TEST(OffscreenCoverRenderer, FillsThePictureAndLeavesTheContextAlone) {
     EXPECT_TRUE(covers.render(document, {100, 50}).isNull());
 }
 
+/// Each would else send other versions of the same pictures, and cancel those of the other.
+TEST(OffscreenCoverRenderer, PreparesOnePictureAfterTheOther) {
+    PaintedDocument document(4096, 4096);
+    for (const int id : {1, 2, 3}) document.addLayer({.id = id}, filled({4096, 4096}, Qt::red));
+    OffscreenCoverRenderer covers;
+    const std::function<bool()> isWanted = [] { return true; };
+    const Task<> small = covers.prepareInSteps(document, {512, 512}, isWanted);
+    const Task<> large = covers.prepareInSteps(document, {1024, 1024}, isWanted);
+    EXPECT_TRUE(waitFor([&] { return small.isReady() && large.isReady(); }));
+}
+
 TEST(RepaintSignal, FollowsLooksAndMeshes) {
     PaintedDocument document(8, 8);
     document.addLayer({.id = 1}, filled({8, 8}, Qt::red));

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include <QFileInfo>
+
 #include "app/base/log.h"
 
 namespace quillo {
@@ -35,11 +37,12 @@ void NoticeCentre::dismiss(int id) {
     if (onDismissed) onDismissed();
 }
 
-void reportLoadRefused(NoticeCentre* notices, const QString& reason) {
-    logLine("IOUtils", QStringLiteral("load refused - ") + reason);
+void reportLoadRefused(NoticeCentre* notices, const QString& reason, const QString& path) {
+    const QString text = path.isEmpty() ? reason : QFileInfo(path).fileName() + QStringLiteral(": ") + reason;
+    logLine("IOUtils", QStringLiteral("load refused - ") + text);
     if (notices)
         notices->showNotice(
-            {.message = reason, .level = AppNoticeKind::warning, .key = QStringLiteral("load-refused")});
+            {.message = text, .level = AppNoticeKind::warning, .key = QStringLiteral("load-refused") + path});
 }
 
 }  // namespace quillo

@@ -50,8 +50,8 @@ private:
     int nextId_ = 0;
 };
 
-/// Tells why something was not opened: in the log and, once there is one, in the list. Only the latest refusal
-/// stays there.
-void reportLoadRefused(NoticeCentre* notices, const QString& reason);
+/// Tells why something was not opened: in the log and, once there is one, in the list. There the latest refusal of each
+/// file stays, with its name, and the latest of what has none.
+void reportLoadRefused(NoticeCentre* notices, const QString& reason, const QString& path = {});
 
 }  // namespace quillo

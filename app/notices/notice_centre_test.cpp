@@ -32,6 +32,12 @@ TEST(NoticeCentre, KeepsTheLatestOfAKey) {
                                  "IOUtils: load refused - second"));
 }
 
+TEST(NoticeCentre, NamesEveryRefusedFile) {
+    NoticeCentre centre;
+    for (const char* path : {"/a/face.psd", "/b/face.psd", "/a/face.psd"}) reportLoadRefused(&centre, "damaged", path);
+    EXPECT_THAT(messagesOf(centre), ElementsAre("face.psd: damaged", "face.psd: damaged"));
+}
+
 TEST(NoticeCentre, DismissesOnce) {
     NoticeCentre centre;
     int dismissals = 0;

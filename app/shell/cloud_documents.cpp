@@ -46,6 +46,7 @@ Task<bool> CloudDocuments::signIn() { return askToSignIn(nullptr, with_.account)
 Task<QByteArray> CloudDocuments::buildRuntime(EditorSession& session) {
     const DocumentTabPtr tab = tabOf(session);
     if (!tab) throw std::runtime_error("the document was closed");
+    tab->editor.context().commands.commitOpenEdits();
     const SessionRestorer atRest = tab->editor.putAtRest();
     const std::optional<QByteArray> model = co_await tab->editor.models().buildExport();
     if (!model) throw std::runtime_error("another document was opened meanwhile");

@@ -33,6 +33,7 @@
 #include "app/shell/log_tail.h"
 #include "app/shell/menus/main_menus.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
+#include "app/shell/orchestrator/text_focus.h"
 #include "app/shell/screen/status_bar/memory_usage_sampler.h"
 #include "app/shell/service_locator.h"
 #include "app/tools/active_tool.h"
@@ -111,7 +112,8 @@ void addDocumentServices(ServiceLocator& services) {
                                         .database = services.get<AppDatabase>(),
                                         .tasks = services.get<BackgroundTaskTracker>(),
                                         .status = services.get<StatusLine>(),
-                                        .notices = services.get<NoticeCentre>()};
+                                        .notices = services.get<NoticeCentre>(),
+                                        .takeTypedText = takeTypedText};
         return std::make_unique<TabManager>(inputs);
     });
 }

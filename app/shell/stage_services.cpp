@@ -48,6 +48,8 @@ struct StageListeners {
     std::ptrdiff_t documents = 0;  // that were open when the tabs last told of a change
 };
 
+class BakeRenderer final : public OffscreenCoverRenderer {};
+
 std::vector<StageDocument> openDocuments(TabManager& tabs) {
     std::vector<StageDocument> documents;
     for (const DocumentTabPtr& tab : tabs.tabs())
@@ -199,9 +201,10 @@ void registerStage(ServiceLocator& services) {
                                               [&orchestrator] { return orchestrator.workspace() == AppMode::stage; });
     });
     services.addLazy<DepthModelDownloader>([] { return std::make_unique<DepthModelDownloader>(); });
+    services.addLazy<BakeRenderer>([] { return std::make_unique<BakeRenderer>(); });
     services.addLazy<DepthBakeEngine>([&services] {
         return std::make_unique<DepthBakeEngine>(DepthBakeEngine::Inputs{.engine = services.get<EngineBindings>(),
-                                                                         .painter = services.get<OffscreenCoverRenderer>(),
+                                                                         .painter = services.get<BakeRenderer>(),
                                                                          .tasks = &services.get<BackgroundTaskTracker>()});
     });
     services.addLazy<LightNudger>([&services] {

@@ -27,6 +27,7 @@
 #include "app/shell/log_tail.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/orchestrator/keyboard_filter.h"
+#include "app/shell/orchestrator/text_focus.h"
 #include "app/shell/register_services.h"
 #include "app/shell/screen/editor_screen.h"
 #include "app/shell/screen/status_bar/memory_usage_sampler.h"
@@ -108,8 +109,10 @@ std::unique_ptr<QWidget> makeTitleBar(platform::WindowControl& window, TabManage
             views.add(domain->titleBarStatus ? domain->titleBarStatus(services()) : View());
         return views;
     };
-    return std::make_unique<TitleBar>(TitleBar::Parts{
+    auto bar = std::make_unique<TitleBar>(TitleBar::Parts{
         .window = window, .documents = documents, .menus = menus, .status = status, .accountMenu = account});
+    new TypedTextKeeper(*bar);
+    return bar;
 }
 
 void goOnAfterFirstFrame(const platform::AppHost& host) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <type_traits>
 #include <utility>
 
@@ -7,6 +8,8 @@
 
 #include "app/base/app_action.h"
 #include "app/base/change_notifier.h"
+#include "app/base/task.h"
+#include "app/document/commands/document_command.h"
 #include "app/engine/context/pointer_press.h"
 #include "app/tools/edit_latch.h"
 
@@ -54,6 +57,11 @@ public:
     virtual bool takesClick(const CanvasPointer&) { return false; }
     /// The artist goes on to another tool in the middle of a gesture: it is taken back.
     virtual void leaveEdit() { edit_.cancel(); }
+    /// What was drawn, as a new cage, and reaches the document only by a commit: the artist is asked before it closes.
+    virtual bool hasDraft() const { return false; }
+    virtual Task<> commitDraft() { co_return; }
+    /// For an edit that stays open between its drags: the step that its commit would push now. Autosaves hold it.
+    virtual std::unique_ptr<DocumentCommand> openStep() const { return nullptr; }
     /// Takes back a step of its own in place of the document's latest edit.
     virtual bool undo() { return false; }
     /// Deletes what it has selected, as points of a cage. False when there is nothing: the layer is deleted then.

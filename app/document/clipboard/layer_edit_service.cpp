@@ -13,6 +13,7 @@
 #include "app/engine/context/live_rig_port.h"
 #include "app/engine/context/looked_at.h"
 #include "app/engine/session/engine_session_holder.h"
+#include "app/l10n/document_messages.h"
 #include "app/l10n/pose_messages.h"
 #include "app/rig/commands/layer_removal.h"
 #include "app/rig/mesh/mesh_notices.h"
@@ -48,7 +49,12 @@ bool LayerEditService::cutLayer() {
     context_.commands.commitOpenEdits();
     if (selection.primaryId() != selected) selection.select(selected);  // the primary layer is cut
     const auto asAuthored = context_.part<LookedAt>().putAside();
-    return cutSelectedLayer(context_.document, context_.pixels, context_.commands, clipboard_);
+    const QString name = context_.document.layers.layerNodeById(*selected)->name;
+    if (!cutSelectedLayer(context_.document, context_.pixels, context_.commands, clipboard_)) return false;
+    const QString skipped = QStringList(clipboard_.skipped.begin(), clipboard_.skipped.end()).join(QStringLiteral(", "));
+    if (!skipped.isEmpty())
+        context_.document.part<MeshNotices>().warning.notify(documentMessages().nameIsPastedWithoutWhat(name, skipped));
+    return true;
 }
 
 bool LayerEditService::pasteLayers() {

@@ -83,7 +83,7 @@ Task<bool> ArtworkOpener::open(EditorSession& session, QString path, int resolut
     } catch (...) {
         error = currentErrorText();
     }
-    if (alive) reportLoadRefused(notices_, documentMessages().couldNotOpenTheFileError(error));
+    if (alive) reportLoadRefused(notices_, documentMessages().couldNotOpenTheFileError(error), path);
     co_return false;
 }
 

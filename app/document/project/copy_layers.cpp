@@ -1,13 +1,19 @@
 #include <algorithm>
 
 #include "app/animation/model/clips/clip_store.h"
+#include "app/animation/model/joint_rig_store.h"
+#include "app/animation/model/physics_model_store.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
 #include "app/document/project/layer_clipboard.h"
+#include "app/l10n/canvas_messages.h"
+#include "app/l10n/motion_messages.h"
+#include "app/l10n/pose_messages.h"
 #include "app/rig/commands/layer_removal.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
@@ -27,7 +33,7 @@ LayerSnapshot snapshotLayer(DocumentState& document, const LayerPixelStore& pixe
     LayerSnapshot snapshot{.node = layer.toJson(),
                            .look = lookOfLayer(document, layer.id),
                            .offset = document.layers.looks().offsetOf(layer.id).value(),
-                           .pixels = pixels.get(layer.id)};
+                           .pixels = finestOf(pixels.get(layer.id))};
     snapshot.node.erase("children");
     if (const auto mesh = document.meshes.of(layer.id)) {
         snapshot.mesh = LayerSnapshot::Mesh{.width = mesh->width(),
@@ -61,6 +67,7 @@ public:
 
     /// Once all layers are there.
     void addRig() {
+        addSkipped();
         addPoses();
         addExpressions();
         for (const int id : ids_)
@@ -71,10 +78,25 @@ public:
     LayerClipboard clipboard;
 
 private:
+    void addSkipped() {
+        const auto isCopied = [this](const auto& rig) { return ids_.contains(rig.second.layerId); };
+        if (std::ranges::any_of(ids_, [&](int id) { return document_.part<PhysicsModelStore>().modelOfLayer(id); }))
+            clipboard.skipped.push_back(motionMessages().physics());
+        if (std::ranges::any_of(document_.part<JointRigStore>().rigs(), isCopied))
+            clipboard.skipped.push_back(canvasMessages().rotation());
+        if (std::ranges::any_of(ids_, [&](int id) { return document_.part<EyeKeyframeStore>().lists().contains(id); }))
+            clipboard.skipped.push_back(poseMessages().eyeKeyframe());
+    }
+
     void addPoses() {
-        for (const auto& [child, poses] : document_.part<PoseBindings>().posesByChild())
-            for (const int pose : poses)
+        bool isTiedToOthers = false;
+        for (const auto& [child, poses] : document_.part<PoseBindings>().posesByChild()) {
+            for (const int pose : poses) {
                 if (ids_.contains(child) && ids_.contains(pose)) clipboard.rig.bindings.emplace_back(child, pose);
+                else isTiedToOthers |= ids_.contains(child) || ids_.contains(pose);
+            }
+        }
+        if (isTiedToOthers) clipboard.skipped.push_back(poseMessages().bindings());
         for (const int id : ids_) {
             if (const auto* unkeyed = document_.part<PoseLayerRegistry>().residualOf(id);
                 unkeyed && !document_.part<PoseBindings>().isBound(id))
@@ -93,7 +115,7 @@ private:
             if (copied == named.size()) {
                 clipboard.rig.expressions.push_back(expression);
             } else {
-                clipboard.skipped.push_back(QStringLiteral("expression \"%1\"").arg(expression.name));
+                clipboard.skipped.push_back(poseMessages().expression() + u' ' + expression.name);
             }
         }
     }

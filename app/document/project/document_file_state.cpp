@@ -15,6 +15,11 @@ void DocumentFileState::markModified() {
     if (!wasModified) notifyListeners();
 }
 
+void DocumentFileState::markMocapModified() {
+    markModified();
+    mocapEdits_ = edits_;
+}
+
 void DocumentFileState::markSaved(qint64 edits) {
     savedEdits_ = edits;
     savedAt_ = QDateTime::currentDateTime();
@@ -45,7 +50,7 @@ void DocumentFileState::reset() {
     projectId.clear();
     fileStamp.reset();
     isFileDamaged = false;
-    hasMocap = true;
+    rememberSavedMocap(edits_);
     autosave = {};
     savedPixels_.clear();
     cloudProjectId.set(std::nullopt);

@@ -28,13 +28,14 @@ public:
     QString projectId{};
     std::optional<FileStamp> fileStamp{};  // of the project file as it was opened or saved here
     bool isFileDamaged = false;            // it holds more than could be read: the next save keeps it beside the new one
-    bool hasMocap = true;                  // it has all that the tracker gave
     AutosaveFile autosave{};               // this document's own, if there is one
     ValueNotifier<std::optional<QString>> cloudProjectId;
     ValueNotifier<QByteArray> cover;  // PNG; saved with the document
 
     /// Every edit of the document calls this. Only the first one after a save is told to listeners.
     void markModified();
+    /// The same for an edit of what the tracker gave.
+    void markMocapModified();
     bool isModified() const { return edits_ != savedEdits_; }
     bool needsAutosave() const { return isModified() && edits_ != autosavedEdits_; }
 
@@ -52,6 +53,10 @@ public:
     /// The pixels that the project file holds now.
     void rememberSavedPixels(const PixelRecords& records);
     bool isSaved(int layer, const std::shared_ptr<LayerPixelRecord>& record) const;
+    /// The project file holds what the tracker had given then; nothing of it without `edits`.
+    void rememberSavedMocap(std::optional<qint64> edits) { savedMocap_ = edits; }
+    /// Whether it holds all that the tracker gave.
+    bool isMocapSaved() const { return savedMocap_ && *savedMocap_ >= mocapEdits_; }
 
     /// For a document that takes the place of this one.
     void reset();
@@ -63,6 +68,8 @@ private:
     qint64 edits_ = 0;
     qint64 savedEdits_ = 0;
     qint64 autosavedEdits_ = 0;
+    qint64 mocapEdits_ = 0;
+    std::optional<qint64> savedMocap_ = 0;
     std::optional<QDateTime> modifiedAt_;
     std::optional<QDateTime> savedAt_;
     std::optional<QDateTime> autosavedAt_;

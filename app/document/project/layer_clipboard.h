@@ -58,7 +58,8 @@ struct LayerClipboard {
     std::vector<CopiedLayer> layers{};
     bool isOneTree = true;
     CopiedRig rig{};
-    /// Expressions that stay behind, since they also move layers that were not copied: `expression "Smile"`.
+    /// What stays behind, in the artist's words: physics, joints, eye keyframes, and what ties the copied layers to
+    /// others, such as expressions that move both.
     std::vector<QString> skipped{};
 
     bool isEmpty() const { return layers.empty(); }

@@ -28,7 +28,7 @@ struct LayerClipboardTest : testing::Test {
 
 TEST_F(LayerClipboardTest, AGroupPastedTwiceHasItsOwnRig) {
     const LayerClipboard clipboard = copy(kGroup);
-    EXPECT_THAT(clipboard.skipped, ElementsAre("expression \"Smile\"")) << "it moves the face too";
+    EXPECT_THAT(clipboard.skipped, ElementsAre("Eye Keyframe", "Expression Smile")) << "which moves the face too";
 
     std::vector<int> eyes;
     for (int round = 0; round < 2; ++round) {

@@ -18,6 +18,8 @@
 #include "app/engine/context/editor_session.h"
 #include "app/files/depth/depth_maps.h"
 #include "app/files/zip/in_parallel.h"
+#include "app/files/zip/zip_reader.h"
+#include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
 #include "app/l10n/tracker_messages.h"
 #include "app/notices/notice_centre.h"
@@ -35,6 +37,9 @@ QString refusalText() {
         return documentMessages().thisProjectWasSavedByANewer();
     } catch (const BundleDamagedException& error) {
         return documentMessages().theProjectFileIsDamagedAndWas(error.message());
+    } catch (const ZipError&) {
+        logCurrentError("loadProject");
+        return commonMessages().theFileIsDamagedOrOfAnotherKind();
     } catch (...) {
         return documentMessages().couldNotOpenTheFileError(currentErrorText());
     }
@@ -121,11 +126,13 @@ std::vector<int> damagedOf(const std::vector<std::pair<int, LayerPixels>>& pictu
     return damaged;
 }
 
-/// The pictures that a project file tells of, also where it lacks them.
-std::map<int, std::optional<QString>> hashesOf(const ProjectBundle& bundle) {
+/// Those that a project file may tell of, but lacks.
+std::vector<WantedPicture> missingPictures(const EditorContext& context, const ProjectBundle& bundle) {
     std::map<int, std::optional<QString>> hashes;
     for (const BundleLayerRecord& layer : bundle.layers) hashes[layer.layerId] = layer.texture.hash;
-    return hashes;
+    std::vector<WantedPicture> missing;
+    for (const ImageLayer* layer : layersWithoutPixels(context)) missing.emplace_back(*layer, hashes[layer->id]);
+    return missing;
 }
 
 /// The layers that the project file has pixels of.
@@ -148,7 +155,7 @@ Task<bool> ProjectLoader::loadProject(EditorSession& session, QString path, Auto
     } catch (...) {
         refusal = refusalText();
     }
-    if (alive) reportLoadRefused(notices_, refusal);
+    if (alive) reportLoadRefused(notices_, refusal, path);
     co_return false;
 }
 
@@ -182,7 +189,7 @@ Task<> ProjectLoader::load(EditorSession& session, QString path, AutosaveFile re
     files.autosave = recovery;
     files.rememberSavedPixels(savedPixels(session.context().pixels, read.savedLayers));
     files.setPath(path);
-    if (!recovery.path.isEmpty()) files.markModified();
+    if (!recovery.path.isEmpty()) files.markMocapModified();  // takes may be only there
     session.context().pixels.mendDamaged = [this, &session] { return mendPictures(session); };
     if (!document.layers.document()) co_return;
     const std::vector<ImageLayer*> missing = layersWithoutPixels(session.context());
@@ -195,37 +202,43 @@ Task<> ProjectLoader::load(EditorSession& session, QString path, AutosaveFile re
     if (alive) co_await loadVisibleImages(session);
 }
 
-/// All damaged pictures at once, since the artwork is read for them.
+/// All damaged pictures at once, since the artwork is read for them. Until then each layer keeps its own, so that one that
+/// is deleted meanwhile can come back.
 Task<> ProjectLoader::mendPictures(EditorSession& session) {
     const WeakGuard alive = session.watch();
     const EditorContext& context = session.context();
+    PixelRecords records;
     std::vector<std::pair<int, LayerPixels>> pictures;
-    for (const auto& [layer, record] : context.pixels.records()) pictures.emplace_back(layer, record->pixels());
-    const std::vector<int> damaged = co_await runInBackground(damagedOf, std::move(pictures));
-    if (!alive || damaged.empty() || !context.document.layers.document()) co_return;
-    std::map<int, std::optional<QString>> hashes;
-    for (const int layer : damaged) {
-        hashes[layer] = context.pixels.get(layer)->pixels().hash;
-        context.pixels.remove(layer);
-        context.pixels.markLost(layer);
+    for (const auto& [layer, record] : context.pixels.records()) {
+        records[layer] = record;
+        pictures.emplace_back(layer, record->pixels());
     }
+    const std::vector<int> damaged = co_await runInBackground(damagedOf, std::move(pictures));
+    if (!alive || !context.document.layers.document()) co_return;
+    const auto isUnchanged = [&](int layer) { return context.pixels.get(layer) == records[layer]; };
+    std::vector<WantedPicture> wanted;
+    for (const int layer : damaged) {
+        const auto* const node = layerAs<ImageLayer>(context.document.layers.layerNodeById(layer));
+        if (node && isUnchanged(layer)) wanted.emplace_back(*node, records[layer]->pixels().hash);
+    }
+    if (wanted.empty()) co_return;
 
     auto& files = context.document.part<DocumentFileState>();
     files.isFileDamaged = true;
     files.markModified();
-    co_await fillFromArtwork(session, files.artworkPath, std::move(hashes));
+    co_await fillFromArtwork(session, files.artworkPath, std::move(wanted));
     if (!alive || !context.document.layers.document()) co_return;
+    for (const int layer : damaged) {
+        if (!context.pixels.contains(layer) || !isUnchanged(layer)) continue;
+        context.pixels.remove(layer);
+        context.pixels.markLost(layer);
+    }
     co_await showPicturesAt(session, context.document.layers.workingResolution());
     if (alive && context.document.layers.document()) tellDamage(session);
 }
 
-/// Gives the layers that lack their pictures those of the artwork. `hashes` are of the pictures that they had.
-Task<> ProjectLoader::fillFromArtwork(EditorSession& session, QString path,
-                                      std::map<int, std::optional<QString>> hashes) {
-    const WeakGuard alive = session.watch();
-    std::vector<WantedPicture> wanted;
-    for (const ImageLayer* layer : layersWithoutPixels(session.context()))
-        wanted.emplace_back(*layer, hashes[layer->id]);
+/// Gives layers the artwork's pictures, where it has them.
+Task<> ProjectLoader::fillFromArtwork(EditorSession& session, QString path, std::vector<WantedPicture> wanted) {
     if (wanted.empty() || !isReadableArtwork(path)) co_return;
     const int factor = std::ranges::min(wanted, {}, &WantedPicture::readAt).readAt;
     try {
@@ -235,18 +248,20 @@ Task<> ProjectLoader::fillFromArtwork(EditorSession& session, QString path,
     }
 }
 
-/// Gives layers the artwork's pictures at 1/`factor` of their size, where it has them.
+/// The same at 1/`factor` of their size. Layers that have got others meanwhile keep those.
 Task<> ProjectLoader::takeFromArtwork(EditorSession& session, QString path, int factor,
                                       std::vector<WantedPicture> wanted) {
     const WeakGuard alive = session.watch();
     const EditorContext& context = session.context();
     const int revision = context.document.layers.documentRevision();
+    PixelRecords before;
+    for (const WantedPicture& picture : wanted) before[picture.layer] = context.pixels.get(picture.layer);
     std::map<int, LayerPixels> pictures = co_await readWantedPictures(workers_, path, factor, std::move(wanted));
     if (!alive || context.document.layers.documentRevision() != revision) co_return;
     auto& files = context.document.part<DocumentFileState>();
     for (auto& [id, pixels] : pictures) {
         LayerNode* const layer = context.document.layers.layerNodeById(id);
-        if (!layer) continue;
+        if (!layer || context.pixels.get(id) != before[id]) continue;
         layer->downsampleFactor = factor;
         if (files.isSaved(id, finestOf(context.pixels.get(id)))) files.markModified();  // the file has a coarser one
         context.pixels.putRecord(id, std::make_shared<LayerPixelRecord>(std::move(pixels)));
@@ -293,7 +308,7 @@ Task<QStringList> ProjectLoader::install(EditorSession& session, ProjectBundle b
             }
         }
         if (!alive) co_return QStringList();
-        co_await fillFromArtwork(session, bundle.psdPath, hashesOf(bundle));
+        co_await fillFromArtwork(session, bundle.psdPath, missingPictures(context, bundle));
         if (!alive) co_return QStringList();
         session.putAtRest().dismiss();
         const std::vector<ImageLayer*> layers = pixelLayers(context.document.layers.document()->rootLayers);
@@ -361,7 +376,7 @@ Task<> ProjectLoader::reloadLayersAtResolution(EditorSession& session, int facto
     } catch (...) {
         refusal = documentMessages().couldNotOpenTheFileError(currentErrorText());
     }
-    if (alive) reportLoadRefused(notices_, refusal);
+    if (alive) reportLoadRefused(notices_, refusal, path);
 }
 
 void ProjectLoader::tellCoarse(const QString& path, const QString& names) {

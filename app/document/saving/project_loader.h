@@ -41,7 +41,7 @@ private:
     Task<> load(EditorSession& session, QString path, AutosaveFile recovery);
     Task<QStringList> install(EditorSession& session, ProjectBundle bundle);
     Task<> mendPictures(EditorSession& session);
-    Task<> fillFromArtwork(EditorSession& session, QString path, std::map<int, std::optional<QString>> hashes);
+    Task<> fillFromArtwork(EditorSession& session, QString path, std::vector<WantedPicture> wanted);
     Task<> takeFromArtwork(EditorSession& session, QString path, int factor, std::vector<WantedPicture> wanted);
     void tellCoarse(const QString& path, const QString& names);
     void tellDamage(EditorSession& session, const QStringList& leftOut = {});

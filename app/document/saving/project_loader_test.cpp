@@ -1,10 +1,12 @@
 #include "app/document/saving/project_loader.h"
 
 #include "app/base/files.h"
+#include "app/document/project/layer_clipboard.h"
 #include "app/document/saving/damaged_texture_testing.h"
 #include "app/document/saving/recovery.h"
 #include "app/document/saving/saved_project_testing.h"
 #include "app/document/saving/working_resolution_watcher.h"
+#include "app/rig/commands/layer_removal.h"
 #include "app/stage/model/depth/depth_store.h"
 
 namespace quillo {
@@ -12,6 +14,7 @@ namespace quillo {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
+using testing::UnorderedElementsAre;
 
 struct ProjectLoaderTest : SavedProjectTest {
     void setResolution(const char* resolution) {
@@ -159,6 +162,47 @@ TEST_F(ProjectLoaderTest, TakesDamagedPicturesFromTheArtwork) {
     EXPECT_EQ(readFile(folder.filePath(QStringLiteral("face.damaged.qilproject"))), damaged);
     save(blank);
     EXPECT_FALSE(QFile::exists(folder.filePath(QStringLiteral("face.damaged-2.qilproject"))));
+}
+
+TEST_F(ProjectLoaderTest, MendsOnlyLayersThatAreStillThere) {
+    TestDocumentSession session;
+    ASSERT_TRUE(openArtwork(session));
+    save(session);
+    ASSERT_TRUE(load(session));
+    DocumentState& document = session.parts.document;
+    LayerPixelStore& pixels = session.parts.pixels;
+    const std::vector<QRgb> painted = colors(session);
+    for (const int layer : {0, 1}) {
+        const LayerPixelRecordPtr whole = pixels.get(layer);
+        const LayerPixels damaged{.width = whole->width(), .height = whole->height(), .compressed = "????"};
+        pixels.putRecord(layer, std::make_shared<LayerPixelRecord>(damaged));
+    }
+    DeleteLayerCommand removal(document, pixels, 0);
+    const auto show = [&](int layer) { return session.parts.images.loadOnce(layer); };
+    Task<> mending = show(1);
+    removal.apply();
+    QCoro::waitFor(std::move(mending));
+    EXPECT_THAT(pixelWidths(session), ElementsAre(32));
+    removal.undo();
+    QCoro::waitFor(show(0));
+    EXPECT_THAT(pixelWidths(session), ElementsAre(32, 64));
+    EXPECT_EQ(colors(session), painted);
+}
+
+TEST_F(ProjectLoaderTest, WhatWasDeletedComesBackInFull) {
+    TestDocumentSession session;
+    ASSERT_TRUE(openArtwork(session));
+    const auto show = [&](int factor) { QCoro::waitFor(loader.reloadLayersAtResolution(session, factor)); };
+    show(4);
+    ASSERT_THAT(pixelWidths(session), ElementsAre(8, 16));
+    DocumentState& document = session.parts.document;
+    DeleteLayerCommand removal(document, session.parts.pixels, 0);
+    const LayerClipboard copy = copyLayer(document, session.parts.pixels, 0);
+    removal.apply();
+    show(1);
+    removal.undo();
+    pasteLayerClipboard(document, session.parts.pixels, copy);
+    EXPECT_THAT(pixelWidths(session), UnorderedElementsAre(32, 64, 64));
 }
 
 TEST_F(ProjectLoaderTest, OpensWithoutDamagedDepth) {

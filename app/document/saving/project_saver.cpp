@@ -3,9 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include <QBuffer>
 #include <QCoroFuture>
-#include <QCoroTimer>
 #include <QFileInfo>
 #include <QScopeGuard>
 
@@ -73,7 +71,7 @@ Task<> ProjectSaver::saveDocumentToPath(EditorSession& session, QString path, Bu
         files.setPath(path);
         files.fileStamp = written.stamp;
         files.isFileDamaged = false;
-        files.hasMocap = options.includeMocap;
+        files.rememberSavedMocap(options.includeMocap ? std::optional(content.edits) : std::nullopt);
         files.rememberSavedPixels(content.pixels);
         files.autosave.remove();
         files.markAutosaved(content.edits);  // later edits were only in the file just removed
@@ -140,8 +138,11 @@ Task<QByteArray> ProjectSaver::renderCover(EditorSession& session) {
     const WeakGuard alive = session.watch();
     co_await prepareCover(session);
     if (!alive) co_return QByteArray();
-    const SessionRestorer restorer = session.putAtRest();
-    co_return renderProjectCover(session);
+    const QImage cover = [&] {
+        const SessionRestorer restorer = session.putAtRest();
+        return renderProjectCover(session);
+    }();
+    co_return co_await runInBackground(pngOf, cover);
 }
 
 // ---- Writing ----
@@ -182,46 +183,40 @@ Task<ProjectContent> ProjectSaver::collectInSteps(EditorSession& session, Bundle
     co_await prepareCover(session);
     if (!alive) throwSessionEnded();
     if (endsEdits) session.context().commands.commitOpenEdits();
-    const SessionRestorer atRest = session.putAtRest();
-    co_return collectContent(session, options);
+    QImage cover;
+    ProjectContent content = [&] {
+        const SessionRestorer atRest = session.putAtRest();
+        cover = renderProjectCover(session);
+        return collectContent(session, options);
+    }();
+    const WeakGuard isOpen = filesOf(session).watch();
+    content.bundle.cover = co_await runInBackground(pngOf, std::move(cover));
+    if (isOpen) filesOf(session).cover.set(content.bundle.cover);
+    co_return std::move(content);
 }
 
 ProjectContent ProjectSaver::collectContent(EditorSession& session, const BundleSaveOptions& options) {
     DocumentFileState& files = filesOf(session);
     if (files.projectId.isEmpty()) files.projectId = makeUuidV4();
-    files.cover.set(renderProjectCover(session));
     return collectBundleContent(session.context().document, session.context().pixels, sections_, options);
 }
 
-/// In small steps, for large documents: the window answers in between. One document after the other: the renderer keeps
-/// the pictures of one, and two that take turns would never be done.
 Task<> ProjectSaver::prepareCover(EditorSession& session) {
-    const WeakGuard alive = session.watch();
-    while (isPreparingCover_) co_await QCoro::sleepFor(std::chrono::milliseconds(5));
-    isPreparingCover_ = true;
-    const auto end = qScopeGuard([this] { isPreparingCover_ = false; });
-    const auto isReady = [&] {
-        try {
-            const QSize size = coverSizeOf(session);
-            return !covers_ || size.isEmpty() || covers_->prepare(session.view(), size);
-        } catch (...) {
-            return true;  // renderProjectCover() tells
-        }
-    };
-    while (alive && !isReady()) co_await QCoro::sleepFor(std::chrono::milliseconds(0));
+    const QSize size = coverSizeOf(session);
+    if (!covers_ || size.isEmpty()) co_return;
+    const std::function<bool()> isOpen = [alive = session.watch()] { return bool(alive); };
+    try {
+        co_await covers_->prepareInSteps(session.view(), size, isOpen);
+    } catch (...) {  // renderProjectCover() tells
+    }
 }
 
 /// A document without a cover is saved all the same.
-QByteArray ProjectSaver::renderProjectCover(EditorSession& session) {
+QImage ProjectSaver::renderProjectCover(EditorSession& session) {
     const QSize size = coverSizeOf(session);
     if (!covers_ || size.isEmpty()) return {};
     try {
-        const QImage picture = covers_->render(session.view(), size);
-        QByteArray png;
-        QBuffer buffer(&png);
-        buffer.open(QIODevice::WriteOnly);
-        if (picture.isNull() || !picture.save(&buffer, "PNG")) throw std::runtime_error("no picture");
-        return png;
+        return covers_->render(session.view(), size);
     } catch (...) {
         logLine("renderProjectCover", QStringLiteral("failed (%1)").arg(currentErrorText()));
         return {};

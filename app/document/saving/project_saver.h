@@ -53,13 +53,12 @@ private:
     Task<> inTurn(QString path, std::function<Task<>()> write);
     Task<> waitForWrites(QString path);
     Task<> prepareCover(EditorSession& session);
-    QByteArray renderProjectCover(EditorSession& session);
+    QImage renderProjectCover(EditorSession& session);
     void notifyBundleWritten(DocumentFileState& files, const QString& path, bool isManual);
 
     const ProjectSections& sections_;
     CoverRenderer* const covers_;
     std::unordered_map<QString, std::shared_ptr<QPromise<void>>> pending_;  // the latest write to each path
-    bool isPreparingCover_ = false;
 };
 
 }  // namespace quillo

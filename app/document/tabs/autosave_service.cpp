@@ -1,5 +1,7 @@
 #include "app/document/tabs/autosave_service.h"
 
+#include <algorithm>
+
 #include "app/base/guarded.h"
 #include "app/document/model/document_state.h"
 #include "app/document/project/document_file_state.h"
@@ -54,11 +56,22 @@ Task<int> AutosaveService::runOnce() {
     int written = 0;
     for (const auto& [session, isOpen] : sessions) {
         if (!isOpen) continue;
+        tellPassedOver(*session);
         if (co_await autosaveIfNeeded(*session)) ++written;
         if (!alive) co_return written;
     }
     isRunning_ = false;
     co_return written;
+}
+
+void AutosaveService::tellPassedOver(EditorSession& session) {
+    DocumentState& document = session.context().document;
+    const auto& files = document.part<DocumentFileState>();
+    if (!document.layers.document() || session.isLoading() || !files.path().isEmpty() || !files.isModified()) return;
+    std::erase_if(passedOver_, std::logical_not<>());
+    if (!inputs_.tellPassedOver || std::ranges::find(passedOver_, files.watch()) != passedOver_.end()) return;
+    passedOver_.push_back(files.watch());
+    inputs_.tellPassedOver(files.artworkPath);
 }
 
 Task<bool> AutosaveService::autosaveIfNeeded(EditorSession& session) {

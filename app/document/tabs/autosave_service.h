@@ -26,6 +26,7 @@ public:
         std::function<std::vector<EditorSession*>()> sessions;  // the open documents
         std::function<bool()> isPaused{};
         std::function<void(const QString& error)> tellFailure{};  // once, until it works again
+        std::function<void(const QString& artwork)> tellPassedOver{};  // changed, without a project file: once for each
     };
     explicit AutosaveService(Inputs inputs);
 
@@ -39,12 +40,14 @@ public:
 
 private:
     void schedule();
+    void tellPassedOver(EditorSession& session);
 
     const Inputs inputs_;
     IntervalTimer timer_;
     int minutes_ = 0;  // 0: it rests
     bool isRunning_ = false;
     std::set<QString> failing_;  // projects that couldn't be written the last time
+    std::vector<WeakGuard> passedOver_;  // documents that the artist knows of
     LifetimeGuard guard_;
     Subscription settings_;
 };

@@ -88,7 +88,7 @@ LayerRemoval::LayerRecords LayerRemoval::takeRecords(int layerId) {
     auto& physics = document_.part<PhysicsModelStore>();
     auto& regions = document_.part<KernelRegionSet>();
 
-    LayerRecords records{.pixels = pixels_.get(layerId),
+    LayerRecords records{.pixels = finestOf(pixels_.get(layerId)),
                          .mesh = document_.meshes.of(layerId),
                          .cages{},
                          .physics{},

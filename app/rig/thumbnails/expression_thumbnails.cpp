@@ -4,7 +4,6 @@
 #include <cmath>
 #include <map>
 
-#include <QBuffer>
 #include <QCoroTimer>
 #include <QCryptographicHash>
 #include <QDir>
@@ -57,14 +56,6 @@ std::vector<int> withoutPicture(EditorContext& session, LiveModelSession& model)
         if (!session.images.has(layer->id) && model.layerFlag(layer->id, layer->isVisible).value())
             layers.push_back(layer->id);
     return layers;
-}
-
-QByteArray pngOf(const QImage& image) {
-    QByteArray bytes;
-    QBuffer buffer(&bytes);
-    buffer.open(QIODevice::WriteOnly);
-    if (!image.save(&buffer, "PNG")) bytes.clear();
-    return bytes;
 }
 
 }  // namespace
@@ -142,6 +133,7 @@ Task<> ExpressionThumbnails::render(std::vector<QString> expressionIds) {
     }
     const QSize size = pictureSize(*document.layers.document());
     const CoreBindings& core = model->core();
+    const std::function<bool()> isWanted = [alive] { return bool(alive); };
     QByteArray worn;
     for (const QString& id : expressionIds) {
         const ExpressionKeyframe* const expression = document.part<ExpressionList>().findById(id);
@@ -155,10 +147,8 @@ Task<> ExpressionThumbnails::render(std::vector<QString> expressionIds) {
             co_await session_.images.loadOnce(layer);
             if (!alive) co_return;
         }
-        while (!with_.renderer->prepare(*model, size)) {
-            co_await QCoro::sleepFor(std::chrono::milliseconds(0));
-            if (!alive) co_return;
-        }
+        co_await with_.renderer->prepareInSteps(*model, size, isWanted);
+        if (!alive) co_return;
         picture.image = with_.renderer->render(*model, size);
         if (picture.image.isNull()) co_return;
         save(id, picture);

@@ -23,6 +23,8 @@ struct MeasuringRenderer : CoverRenderer {
     explicit MeasuringRenderer(const LayerImageCache& images) : images(images) {}
     const LayerImageCache& images;
     int pictures = 0;
+    const LayerViewSource* prepared = nullptr;  // there is room for the pictures of one
+    bool prepare(LayerViewSource& source, QSize) override { return std::exchange(prepared, &source) == &source; }
     QImage render(LayerViewSource& source, QSize size) override {
         ++pictures;
         EXPECT_TRUE(images.has(kCaged)) << "else the layer is left out";
@@ -92,6 +94,16 @@ TEST(ExpressionThumbnails, ShowTheRigWearingEachExpression) {
     redOf(0), redOf(1);
     ASSERT_TRUE(waitUntil([&] { return redOf(0) >= 0 && redOf(1) >= 0; }));
     EXPECT_EQ(studio.renderer.pictures, 4);
+}
+
+TEST(ExpressionThumbnails, AreMadeOfTwoDocumentsAtOnce) {
+    Studio studio;
+    studio.list.replaceAll({studio.moved("ex1", 5)});
+    const auto first = studio.thumbnails(), second = studio.thumbnails();
+    const auto isThere = [&](ExpressionThumbnails& thumbnails) {
+        return !thumbnails.request(studio.list.expressions()[0]).isNull();
+    };
+    EXPECT_TRUE(waitUntil([&] { return isThere(*first) & isThere(*second); }));
 }
 
 TEST(ExpressionThumbnails, KnowWhatAnExpressionLooksLike) {

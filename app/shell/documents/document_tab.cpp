@@ -17,4 +17,9 @@ QString DocumentTab::name() {
     return source.isEmpty() ? commonMessages().untitled() : displayNameOf(source);
 }
 
+CanvasTool* DocumentTab::draftingTool() {
+    CanvasTool* const tool = editor.tools().active();
+    return tool && tool->hasDraft() ? tool : nullptr;
+}
+
 }  // namespace quillo

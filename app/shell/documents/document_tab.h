@@ -9,6 +9,7 @@
 
 namespace quillo {
 
+class CanvasTool;
 class DocumentFileState;
 
 /// One open document.
@@ -21,6 +22,8 @@ struct DocumentTab {
     /// What the document's name and folder come from; empty for one without a file.
     QString sourcePath();
     QString name();
+    /// The tool that has drawn something which the document lacks until it is committed; null for none.
+    CanvasTool* draftingTool();
 
     EditorController editor;
     QString title{};  // its name when it was opened or saved last

@@ -58,12 +58,14 @@ Task<bool> TabManager::untilReady(DocumentTabPtr tab, QString busyLabel) {
 // ---- Projects ----
 
 Task<> TabManager::save() {
+    with_.takeTypedText();
     const DocumentTabPtr tab = front();
     const BundleSaveOptions options;
     co_await saveTab(tab, options);
 }
 
 Task<> TabManager::saveAs() {
+    with_.takeTypedText();
     const DocumentTabPtr tab = front();
     const QString label = documentMessages().savingProject();
     const bool isReady = co_await untilReady(tab, label);
@@ -106,7 +108,7 @@ Task<bool> TabManager::leavesOutOnlyCopy(DocumentTabPtr tab, QString path, Bundl
     const DocumentFileState& files = tab->files();
     const EditorContext& context = tab->editor.context();
     const bool hasOtherFile = QFileInfo(files.path()).isFile() && QFileInfo(files.path()) != QFileInfo(path);
-    if (!options.includeMocap && !(hasOtherFile && files.hasMocap)) {
+    if (!options.includeMocap && !(hasOtherFile && files.isMocapSaved())) {
         const bool isEmpty = context.document.part<MocapLibrary>().data().isEmpty() &&
                              context.document.part<CalibrationPairs>().pairs().empty();
         if (!isEmpty) co_return true;
@@ -160,6 +162,7 @@ Task<bool> TabManager::saveToPath(DocumentTabPtr tab, QString path, BundleSaveOp
 // ---- Runtime models ----
 
 Task<> TabManager::exportRuntime() {
+    with_.takeTypedText();
     const DocumentTabPtr tab = front();
     const QString label = accountMessages().buildingRuntime();
     const bool isReady = co_await untilReady(tab, label);
@@ -173,6 +176,7 @@ Task<> TabManager::exportRuntime() {
     const BusyTask busy(with_.tasks, label);
     std::optional<QByteArray> model;
     QString refusal, error;
+    tab->editor.context().commands.commitOpenEdits();
     try {
         const SessionRestorer atRest = tab->editor.putAtRest();
         model = co_await tab->editor.models().buildExport();

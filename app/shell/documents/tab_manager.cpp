@@ -42,6 +42,11 @@ TabManager::TabManager(const Inputs& inputs)
                   .tellFailure =
                       [&notices = inputs.notices](const QString& error) {
                           notices.showNotice({.message = documentMessages().autosaveFailedError(error), .level = AppNoticeKind::warning});
+                      },
+                  .tellPassedOver =
+                      [&notices = inputs.notices](const QString& artwork) {
+                          const QString name = displayNameOf(artwork);
+                          notices.showNotice({.message = documentMessages().nameIsKeptFromTheFirstSaveOn(name)});
                       }}),
       resolutions_(
           {.loader = inputs.loader, .preferences = inputs.preferences, .sessions = [this] { return sessions(); }}) {
@@ -138,12 +143,13 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
     const auto end = qScopeGuard([&] {
         if (alive) isSettling_ = false;
     });
+    with_.takeTypedText();
     for (const DocumentTabPtr& tab : tabs_)
         if (!only || tab == only) tab->editor.context().commands.commitOpenEdits();
     std::map<DocumentTabPtr, qint64> discarded;  // the edits that the tab had then
     const auto isSettled = [&](const DocumentTabPtr& tab) {
         const DocumentFileState& files = tab->files();
-        if ((only && tab != only) || tab->isEmpty() || !files.isModified()) return true;
+        if ((only && tab != only) || tab->isEmpty() || (!files.isModified() && !tab->draftingTool())) return true;
         const auto found = discarded.find(tab);
         return found != discarded.end() && found->second == files.edits();
     };
@@ -164,6 +170,8 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
         if (answer == UnsavedAnswer::discard) {
             discarded[tab] = tab->files().edits();
         } else {
+            if (CanvasTool* const tool = tab->draftingTool()) co_await tool->commitDraft();
+            if (!alive || indexOf(tab) < 0) co_return false;
             const BundleSaveOptions options;
             const bool isSaved = co_await saveTab(tab, options);
             if (!alive || !isSaved) co_return false;

@@ -33,6 +33,7 @@ public:
         BackgroundTaskTracker& tasks;
         StatusLine& status;
         NoticeCentre& notices;
+        std::function<void()> takeTypedText = [] {};  // into the document: it is about to be saved or closed
     };
     explicit TabManager(const Inputs& inputs);
     ~TabManager() override;

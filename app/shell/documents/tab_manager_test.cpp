@@ -29,6 +29,7 @@
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
 #include "app/settings/database/preferences_store.h"
+#include "app/tracker/library/mocap_library.h"
 #include "native/imaging/psd/psd_writer_testing.h"
 
 namespace quillo {
@@ -108,6 +109,7 @@ struct Studio {
     ProjectSections sections;
     LayerClipboard clipboard;
     QuietWorkspace workspace;
+    ActiveTool tool;
     ArtworkOpener artwork{workers, preferences, &notices};
     ProjectLoader loader{sections, workers, preferences, &notices};
     ProjectSaver saver{sections, nullptr};
@@ -117,7 +119,8 @@ struct Studio {
                                  .workers = workers,
                                  .sections = sections,
                                  .clipboard = clipboard,
-                                 .workspace = workspace},
+                                 .workspace = workspace,
+                                 .tool = &tool},
                      .artwork = artwork,
                      .loader = loader,
                      .saver = saver,
@@ -314,6 +317,63 @@ TEST_F(TabManagerTest, SavesWhateverIsOnItsWay) {
     EXPECT_FALSE(studio.files().isModified());
 }
 
+TEST_F(TabManagerTest, AsksAboutWhatAToolHasDrawn) {
+    struct Pencil final : CanvasTool {
+        explicit Pencil(DocumentFileState& files) : files(files) {}
+        bool hasDraft() const override { return isDrawn; }
+        Task<> commitDraft() override {
+            isDrawn = false;
+            files.markModified();
+            co_return;
+        }
+        DocumentFileState& files;
+        bool isDrawn = true;
+    };
+    makeProject();
+    Studio studio;
+    studio.open(project);
+    auto made = std::make_unique<Pencil>(studio.files());
+    Pencil& pencil = *made;
+    studio.tabs.current()->tools().add(AppTool::ffd, std::move(made));
+    studio.tool.set(AppTool::ffd);
+    ASSERT_FALSE(studio.files().isModified());
+    studio.dialogs.unsaved = {UnsavedAnswer::cancel};
+    EXPECT_FALSE(QCoro::waitFor(studio.tabs.prepareToClose()));
+    studio.dialogs.unsaved = {UnsavedAnswer::discard};
+    EXPECT_TRUE(QCoro::waitFor(studio.tabs.prepareToClose()));
+    EXPECT_TRUE(pencil.isDrawn);
+    studio.dialogs.unsaved = {UnsavedAnswer::save};
+    EXPECT_TRUE(QCoro::waitFor(studio.tabs.prepareToClose()));
+    EXPECT_FALSE(pencil.isDrawn);
+    EXPECT_FALSE(studio.files().isModified());
+}
+
+TEST_F(TabManagerTest, TellsOnceThatArtworkIsNotAutosaved) {
+    Studio studio;
+    studio.open(artwork);
+    for (const std::size_t notices : {0, 1, 1}) {
+        QCoro::waitFor(studio.tabs.autosaves().runOnce());
+        EXPECT_EQ(studio.notices.notices().size(), notices);
+        studio.moveLayer(5);
+    }
+    studio.open(artwork);
+    studio.moveLayer(5);
+    QCoro::waitFor(studio.tabs.autosaves().runOnce());
+    EXPECT_EQ(studio.notices.notices().size(), 2u) << "another document";
+}
+
+TEST_F(TabManagerTest, TellsOfEachFileThatIsRefused) {
+    const QString text = folder.filePath(QStringLiteral("notes.qilproject"));
+    const QString empty = folder.filePath(QStringLiteral("empty.psd"));
+    writeFileReplacing(text, "a text");
+    writeFileReplacing(empty, "");
+    Studio studio;
+    QCoro::waitFor(studio.tabs.openPaths({text, empty}));
+    ASSERT_EQ(studio.notices.notices().size(), 2u);
+    EXPECT_THAT(studio.notices.notices()[0].message.toStdString(), HasSubstr("empty.psd"));
+    EXPECT_THAT(studio.notices.notices()[1].message.toStdString(), HasSubstr("notes.qilproject"));
+}
+
 TEST_F(TabManagerTest, TwoDocumentsAreSavedAtOnce) {
     /// Has room for the pictures of one document.
     struct Covers final : CoverRenderer {
@@ -455,6 +515,36 @@ TEST_F(TabManagerTest, AsksBeforeTheOnlyPicturesAreLeftOut) {
     EXPECT_TRUE(hasPictures(project));
     saveAs(project, {UnsavedAnswer::discard});
     EXPECT_FALSE(hasPictures(project));
+}
+
+TEST_F(TabManagerTest, AsksBeforeTheOnlyTakesAreLeftOut) {
+    makeProject();
+    const auto record = [](Studio& studio) {
+        studio.document().part<MocapLibrary>().update([](TrackerDataSet& data) { data.snapshots.emplace_back(); });
+    };
+    const auto isAskedBySaveAs = [&](Studio& studio) {
+        studio.dialogs.options = {.includeMocap = false};
+        studio.dialogs.savePaths = {folder.filePath(QStringLiteral("light.qilproject"))};
+        studio.dialogs.leaveOut = {UnsavedAnswer::cancel};
+        QCoro::waitFor(studio.tabs.saveAs());
+        return studio.dialogs.leaveOut.empty();
+    };
+    {
+        Studio studio;
+        studio.open(project);
+        record(studio);
+        EXPECT_EQ(QCoro::waitFor(studio.tabs.autosaves().runOnce()), 1);
+    }
+    Studio studio;
+    studio.dialogs.recovery = {RecoveryAnswer::restore};
+    studio.open(project);
+    EXPECT_TRUE(isAskedBySaveAs(studio)) << "only the autosave has it";
+    Task<> saving = studio.tabs.save();
+    record(studio);
+    QCoro::waitFor(std::move(saving));
+    EXPECT_TRUE(isAskedBySaveAs(studio)) << "it came while the file was written";
+    QCoro::waitFor(studio.tabs.save());
+    EXPECT_FALSE(isAskedBySaveAs(studio));
 }
 
 TEST_F(TabManagerTest, TwoStudiosLeaveEachOthersAutosavesAlone) {

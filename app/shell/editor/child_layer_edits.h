@@ -24,6 +24,8 @@ public:
 
     /// Right after the command was applied or undone.
     void follow(const DocumentCommand& command);
+    /// A command that never comes into the history.
+    void forget(const DocumentCommand& command) { edits_.erase(&command); }
 
 private:
     /// Undo takes an edit back from where it went, wherever the head is turned by then.

@@ -6,6 +6,7 @@
 #include "app/document/commands/layer_changes.h"
 #include "app/document/model/selection_collector.h"
 #include "app/document/project/document_file_state.h"
+#include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/canvas_guides.h"
 #include "app/engine/context/canvas_marks.h"
 #include "app/engine/context/looked_at.h"
@@ -82,10 +83,8 @@ EditorController::EditorController(const EditorServices& services)
         timings_.forgetLayer(layer);
     });
     // Takes, captured frames and reliefs come without a command.
-    listeners_.listen(document_.part<MocapLibrary>().edited, [this] {
-        document_.part<DocumentFileState>().hasMocap = false;
-        document_.part<DocumentFileState>().markModified();
-    });
+    listeners_.listen(document_.part<MocapLibrary>().edited,
+                      [this] { document_.part<DocumentFileState>().markMocapModified(); });
     listeners_.listen(document_.part<DepthStore>().edited, [this] { document_.part<DocumentFileState>().markModified(); });
     if (with_.begin) with_.begin(context_);
 }
@@ -124,6 +123,7 @@ SessionRestorer EditorController::putAtRest() {
     auto edited = editedAtRest_.lock();
     if (!edited) editedAtRest_ = edited = std::make_shared<OrderedSet<int>>();
     auto aside = context_.part<LookedAt>().putAside();
+    const std::function<void()> reopen = closeOpenStep();
     showPose();  // a tracker may have turned it since the last frame
     const RestPose before(document_);
     showPose();
@@ -134,8 +134,28 @@ SessionRestorer EditorController::putAtRest() {
         if (!isSameDocument()) return;
         before.restore(*edited);
         aside.reset();
+        reopen();
         showPose();
     });
+}
+
+/// An edit that stays open between its drags counts as done, as after its commit. The result opens it again.
+std::function<void()> EditorController::closeOpenStep() {
+    auto& openLayer = document_.part<CanvasGesture>().openLayer;
+    const std::optional<int> layer = openLayer.value();
+    const std::shared_ptr<DocumentCommand> step = layer && tools_.active() ? tools_.active()->openStep() : nullptr;
+    if (!step) return [] {};
+    step->apply();
+    childEdits_.follow(*step);
+    openLayer.set(std::nullopt);
+    return [=, this, &openLayer] {
+        step->undo();
+        childEdits_.follow(*step);
+        childEdits_.forget(*step);
+        showPose();
+        openLayer.set(layer);
+        step->apply();
+    };
 }
 
 /// What the rig moves follows at once: its cages are saved with the document.

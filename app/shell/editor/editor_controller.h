@@ -85,6 +85,7 @@ private:
     void clearRecords();
     void clearFrame();
     void onCommand(const DocumentCommand& command);
+    std::function<void()> closeOpenStep();
     void showPose();
 
     const EditorServices with_;

@@ -39,7 +39,7 @@ Task<> loadMocap(DocumentActions& documents) {
     EditorController* const editor = documents.current();
     if (!editor) co_return;
     QString told = documentMessages().noDocumentOpenSentence();
-    if (editor->context().document.layers.document()) told = co_await importMocap(editor->context());
+    if (editor->context().document.layers.document()) told = co_await quillo::loadMocap(editor->context());
     if (told.isEmpty()) co_return;
     const QStringList answers{commonMessages().ok()};
     const QString title = trackerMessages().loadMocap();

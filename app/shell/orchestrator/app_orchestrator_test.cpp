@@ -3,6 +3,7 @@
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTemporaryDir>
 #include <QTest>
 #include <gmock/gmock.h>
@@ -29,9 +30,11 @@
 #include "app/shell/documents/document_actions.h"
 #include "app/shell/editor/editor_testing.h"
 #include "app/shell/orchestrator/keyboard_filter.h"
+#include "app/shell/orchestrator/text_focus.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/panels/keyframes/mocap_keyframe_list.h"
 #include "app/tracker/panels/library/mocap_library_panel.h"
+#include "app/ui/kit/number_field.h"
 #include "app/ui/kit/panel_testing.h"
 
 namespace quillo {
@@ -182,6 +185,34 @@ TEST_F(Orchestrator, RigsTakeKeysBeforeTheBindings) {
     EXPECT_FALSE(key(Qt::Key_M, Qt::AltModifier));
     EXPECT_THAT(taken, ElementsAre("m", "f"));
     EXPECT_THAT(released, ElementsAre("m", "f", "m"));
+}
+
+TEST(TypedText, IsTakenByWhoLeavesThroughTheBar) {
+    QWidget window;
+    window.resize(100, 100);
+    KNumberField field(&window);
+    QPushButton close(&window);
+    close.setGeometry(0, 50, 100, 50);
+    const TypedTextKeeper keeper(close);
+    double taken = 0;
+    field.setProps({.value = 1.0, .max = 9, .onChanged = [&](double value) { taken = value; }});
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+    QApplication::setActiveWindow(&window);
+    auto* const edit = field.findChild<QLineEdit*>();
+    const auto type = [&](const char* number) {
+        edit->setFocus();
+        edit->selectAll();
+        QTest::keyClicks(edit, number);
+    };
+    type("5");
+    QTest::mousePress(window.windowHandle(), Qt::LeftButton, {}, {50, 75});
+    EXPECT_EQ(taken, 5);
+    EXPECT_TRUE(close.hasFocus());
+    type("7");
+    takeTypedText();
+    EXPECT_EQ(taken, 7);
+    EXPECT_TRUE(edit->hasFocus());
 }
 
 TEST_F(Orchestrator, AWindowsKeysComeHereUnlessSomebodyTypes) {

@@ -1,20 +1,44 @@
 #include "app/shell/orchestrator/text_focus.h"
 
 #include <QApplication>
+#include <QMouseEvent>
 #include <QPointer>
 #include <QWidget>
+#include <QWindow>
 
 namespace quillo {
 
-bool primaryFocusIsTextInput() {
-    const QWidget* focus = QApplication::focusWidget();
-    return focus && focus->testAttribute(Qt::WA_InputMethodEnabled) && focus->inputMethodQuery(Qt::ImEnabled).toBool();
+namespace {
+
+bool isTextInput(const QWidget* widget) {
+    return widget && widget->testAttribute(Qt::WA_InputMethodEnabled) &&
+           widget->inputMethodQuery(Qt::ImEnabled).toBool();
 }
 
+}  // namespace
+
+bool primaryFocusIsTextInput() { return isTextInput(QApplication::focusWidget()); }
+
 void takeTypedText() {
-    const QPointer<QWidget> field(QApplication::focusWidget());
-    field->window()->setFocus(Qt::TabFocusReason);  // only then numbers are taken too
-    if (field) field->setFocus(Qt::OtherFocusReason);
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    for (const QPointer<QWidget>& window : QList<QPointer<QWidget>>(windows.begin(), windows.end())) {
+        const QPointer<QWidget> field(window ? window->focusWidget() : nullptr);
+        if (!isTextInput(field)) continue;
+        // The field keeps the focus. That of a window in the background would hear of no change.
+        QFocusEvent left(QEvent::FocusOut, Qt::TabFocusReason), back(QEvent::FocusIn, Qt::OtherFocusReason);
+        QApplication::sendEvent(field, &left);
+        if (field) QApplication::sendEvent(field, &back);
+    }
+}
+
+TypedTextKeeper::TypedTextKeeper(QWidget& bar) : QObject(&bar), bar_(bar) { qApp->installEventFilter(this); }
+
+bool TypedTextKeeper::eventFilter(QObject* watched, QEvent* event) {
+    // A press comes to the window first, then its widget gets the focus.
+    if (event->type() != QEvent::MouseButtonPress || watched != bar_.window()->windowHandle()) return false;
+    const QPointF place = bar_.mapFromGlobal(static_cast<QMouseEvent*>(event)->globalPosition());
+    if (QRectF(bar_.rect()).contains(place)) takeTypedText();
+    return false;
 }
 
 void unfocusTextInput() {

@@ -232,10 +232,9 @@ Task<> DepthBakeEngine::drawLayers(Run& run) {
 Task<> DepthBakeEngine::drawComposites(Run& run) {
     setProgress(0.25);
     const auto asAuthored = run.session.context().part<LookedAt>().putAside();
-    while (!with_.painter.prepare(run.session.view(), run.input.size)) {
-        co_await QCoro::sleepFor(milliseconds(1));
-        if (!isCurrent(run)) co_return;
-    }
+    const std::function<bool()> isWanted = [&run] { return isCurrent(run); };
+    co_await with_.painter.prepareInSteps(run.session.view(), run.input.size, isWanted);
+    if (!isCurrent(run)) co_return;
     const QImage whole = compositeOf(run.session, run.input.size);
     if (whole.isNull()) throw BakeError(documentMessages().couldNotRenderTheComposite());
     run.input.composites.push_back(whole);

@@ -23,7 +23,7 @@ class DepthBakeEngine final : public ChangeNotifier {
 public:
     struct Inputs {
         const EngineBindings& engine;
-        CoverRenderer& painter;  // of whole documents
+        CoverRenderer& painter;  // of whole documents; of its own, since saves need covers meanwhile
         BackgroundTaskTracker* tasks = nullptr;
     };
     explicit DepthBakeEngine(const Inputs& inputs) : with_(inputs) {}

@@ -273,25 +273,33 @@ void CageBuilderTool::takeOutline(const Polygon& polygon, int layer) {
 
 // ---- Committing ----
 
-void CageBuilderTool::commitBuild() {
-    const std::optional<int> layer = this->layer();
-    if (!isBuilding_ || !layer) return;
-    if (build_.nodes.size() < 2 || build_.edges.empty()) return log("Need >=2 nodes and >=1 edge to commit");
-    if (!context_.document.selection.contains(*layer)) context_.document.selection.select(*layer);  // the cage stays in sight
+/// For the layer's present cage, when it has one.
+CageShape CageBuilderTool::drawnShape() const {
     CageShape shape{.points = build_.nodes, .edges = build_.edges, .breakpoints = build_.breakpoints};
+    if (cages().editingLayerId() == layer()) shape.handleIds = build_.handleIds;
+    else if (const Cage* const present = cage()) shape.handleIds = handleIdsFrom(*present, shape.points);
+    return shape;
+}
 
-    const bool isEdit = cages().editingLayerId() == layer;
-    if (isEdit || cages().firstCageOfLayer(*layer)) {
-        shape.handleIds = isEdit ? build_.handleIds : handleIdsFrom(*cages().firstCageOfLayer(*layer), shape.points);
-        return commitShape(std::move(shape), true);
-    }
+bool CageBuilderTool::hasDraft() const {
+    if (!isBuilding_ || !layer() || build_.nodes.size() < 2 || build_.edges.empty()) return false;
+    return !cage() || drawnShape() != CageShape::of(*cage());
+}
+
+Task<> CageBuilderTool::commitDraft() {
+    const std::optional<int> layer = this->layer();
+    if (!isBuilding_ || !layer) co_return;
+    if (build_.nodes.size() < 2 || build_.edges.empty()) co_return log("Need >=2 nodes and >=1 edge to commit");
+    if (!context_.document.selection.contains(*layer)) context_.document.selection.select(*layer);  // the cage stays in sight
+    CageShape shape = drawnShape();
+    if (cages().editingLayerId() == layer || cage()) co_return commitShape(std::move(shape), true);
     std::vector<int> images;
     for (const int id : outlinedLayers())
         if (layerAs<ImageLayer>(context_.document.layers.layerNodeById(id))) images.push_back(id);
     if (images.size() >= 2) {
         const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(*layer);
         for (QPointF& point : shape.points) point = placement.toDocument(point);
-        return spawn(commitUnified(std::move(images), std::move(shape)), "CageBuilderTool: unified image");
+        co_return co_await commitUnified(std::move(images), std::move(shape));
     }
     context_.commands.push(std::make_unique<AddCageCommand>(
         context_.document, Cage(makeTimestampedId("cage_"), *layer, std::move(shape.points), std::move(shape.edges),

@@ -42,7 +42,9 @@ public:
     void toggleBreakpoint();  // of the current node; else of the selected point of the layer's cage
     std::optional<bool> isBreakpoint() const;  // none while there is no such node
     /// Gives the layer its cage. Two or more layers become one image with a cage of its own.
-    void commitBuild();
+    void commitBuild() { spawn(commitDraft(), "CageBuilderTool: commit"); }
+    Task<> commitDraft() override;
+    bool hasDraft() const override;
     void cancelBuild();
 
     bool isOutlining() const { return isOutlining_; }
@@ -112,6 +114,7 @@ private:
     Task<> outline();
     void takeOutline(const Polygon& polygon, int layer);
 
+    CageShape drawnShape() const;
     void commitShape(CageShape shape, bool endsBuild);
     Task<> commitUnified(std::vector<int> layers, CageShape shape);
 

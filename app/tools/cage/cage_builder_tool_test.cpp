@@ -54,7 +54,9 @@ TEST(CageBuilder, DrawsACageNodeByNode) {
     CageSession session;
     session.cages.clear();
     session.tool.startNew();
+    EXPECT_FALSE(session.tool.hasDraft());
     session.chain({{10, 10}, {90, 10}, {50, 90}, {10, 10}});
+    EXPECT_TRUE(session.tool.hasDraft());
     EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}, {1, 2}, {2, 0}}));
     session.drag({55, 90}, {{55, 80}});
     EXPECT_EQ(session.tool.build().nodes[2], QPointF(50, 80));
@@ -67,6 +69,13 @@ TEST(CageBuilder, DrawsACageNodeByNode) {
     ASSERT_TRUE(session.cages.firstCageOfLayer(kLayer));
     EXPECT_EQ(session.cage().pointCount(), 3);
     EXPECT_FALSE(session.tool.isBuilding());
+    session.document.selection.select(kLayer);
+    session.tool.startEditing();
+    EXPECT_FALSE(session.tool.hasDraft()) << "it is as it was";
+    session.drag({50, 90}, {{50, 80}});
+    EXPECT_TRUE(session.tool.hasDraft());
+    session.tool.cancelBuild();
+    EXPECT_FALSE(session.tool.hasDraft());
     EXPECT_FALSE(session.tool.undo());
     session.commands.undo();
     EXPECT_FALSE(session.cages.firstCageOfLayer(kLayer));

@@ -24,11 +24,14 @@ void CageGesture::setDeltas(std::vector<QPointF> deltas) {
     if (context_.document.part<MeshStore>().setCageDeltas(cageId_, std::move(deltas))) context_.liveRig.pushEditNow();
 }
 
-void CageGesture::commit() {
+std::unique_ptr<DocumentCommand> CageGesture::step() const {
     const Cage* const now = cage();
-    if (!now || now->controlDeltas() == before_) return;
-    context_.commands.push(
-        std::make_unique<SetCageDeltasCommand>(context_.document, cageId_, before_, now->controlDeltas()));
+    if (!now || now->controlDeltas() == before_) return nullptr;
+    return std::make_unique<SetCageDeltasCommand>(context_.document, cageId_, before_, now->controlDeltas());
+}
+
+void CageGesture::commit() {
+    if (auto command = step()) context_.commands.push(std::move(command));
 }
 
 void CageGesture::cancel() {

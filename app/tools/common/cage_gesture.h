@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -9,6 +10,7 @@
 namespace quillo {
 
 class Cage;
+class DocumentCommand;
 struct EditorContext;
 
 /// Moves the points of one cage for as long as a gesture lasts. The layer follows at once; commit() makes one undo step
@@ -23,7 +25,8 @@ public:
     /// Nothing for another number of points than the cage has.
     void setDeltas(std::vector<QPointF> deltas);
 
-    /// Nothing when the points stand where they stood.
+    /// The undo step of it all; null when the points stand where they stood.
+    std::unique_ptr<DocumentCommand> step() const;
     void commit();
     void cancel();
 

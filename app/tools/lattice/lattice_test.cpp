@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "app/document/project/document_file_state.h"
 #include "app/tools/common/tool_session_testing.h"
 #include "app/tools/lattice/lattice_warp_tool.h"
 
@@ -77,6 +78,21 @@ TEST(Lattice, MovesTheHandlesThemselvesAndCanBeTakenBack) {
         session.tool.move({place});
     session.tool.release({{0, 90}});
     EXPECT_FALSE(session.tool.isDeforming());
+}
+
+TEST(Lattice, CountsAsAChangeWhileItIsOpen) {
+    LatticeSession session;
+    auto& files = session.document.part<DocumentFileState>();
+    files.markSaved();
+    session.lasso();
+    EXPECT_FALSE(files.isModified());
+    EXPECT_FALSE(session.tool.openStep());
+    session.drag({0, 0}, {{-10, -10}});
+    EXPECT_TRUE(files.isModified());
+    EXPECT_TRUE(session.tool.openStep());
+    files.markSaved();
+    session.tool.undo();
+    EXPECT_TRUE(files.isModified()) << "an autosave has the grid";
 }
 
 TEST(Lattice, IsDoneWhenTheArtistGoesOn) {

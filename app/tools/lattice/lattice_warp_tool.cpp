@@ -7,6 +7,7 @@
 
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
+#include "app/document/project/document_file_state.h"
 #include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/viewport.h"
@@ -51,7 +52,7 @@ void LatticeWarpTool::setSize(int rows, int columns) {
     rows_ = std::clamp(rows, WarpGrid::kFewest, WarpGrid::kMost);
     columns_ = std::clamp(columns, WarpGrid::kFewest, WarpGrid::kMost);
     if (warp_) {
-        warp_->cage.cancel();
+        show(warp_->cage.before());
         warp_->grid = WarpGrid(warp_->box, rows_, columns_);
         grip_.reset();
     }
@@ -104,7 +105,7 @@ void LatticeWarpTool::release(const CanvasPointer&) {
                     end();
                 },
                 [this] {
-                    warp_->cage.cancel();
+                    show(warp_->cage.before());
                     end();
                 });
         lasso_.clear();
@@ -172,8 +173,18 @@ void LatticeWarpTool::apply() {
         if (!fitted) return;
         for (std::size_t i = 0; i < std::min(deltas.size(), fitted->size()); ++i) deltas[i] += (*fitted)[i];
     }
-    warp_->cage.setDeltas(std::move(deltas));
+    show(std::move(deltas));
 }
+
+/// The document has changed, though its undo step comes only when the grid is done.
+void LatticeWarpTool::show(std::vector<QPointF> deltas) {
+    const Cage* const cage = warp_->cage.cage();
+    if (!cage || cage->controlDeltas() == deltas) return;
+    warp_->cage.setDeltas(std::move(deltas));
+    context_.document.part<DocumentFileState>().markModified();
+}
+
+std::unique_ptr<DocumentCommand> LatticeWarpTool::openStep() const { return warp_ ? warp_->cage.step() : nullptr; }
 
 bool LatticeWarpTool::undo() {
     if (!warp_) return false;

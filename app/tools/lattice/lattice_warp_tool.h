@@ -35,6 +35,7 @@ public:
     void release(const CanvasPointer& pointer) override;
     /// What is seen is done: only Escape and undo take it back.
     void leaveEdit() override { edit().commit(); }
+    std::unique_ptr<DocumentCommand> openStep() const override;
     /// Takes the open grid back.
     bool undo() override;
     void paint(QPainter& painter) override;
@@ -68,6 +69,7 @@ private:
     bool setUp();
     void pick(QPointF point);
     void apply();
+    void show(std::vector<QPointF> deltas);
     void end();
 
     EditorContext& context_;

@@ -117,7 +117,7 @@ TEST_F(MocapEdits, GoToFilesAndComeBack) {
     QCoro::waitFor(saveMocapSet(context, set));
     const ImportedMocap told = import({set, write("f.vclip", "text"), write("g.json", "[]")});
     EXPECT_EQ(data.recordings.size(), 2u) << "a set is opened, not imported";
-    EXPECT_EQ(told.sets, QStringList("e.qilmocap"));
+    EXPECT_EQ(told.sets, QStringList(set));
     EXPECT_EQ(told.others, (QStringList{"f.vclip", "g.json"}));
     expectUndoable([&] { EXPECT_TRUE(QCoro::waitFor(openMocapSet(context, set)).empty()); },
                    {"s:x", "s:y", "s:x", "s:y", "r:hi", "r:hi", "r:hi", "r:hi"});

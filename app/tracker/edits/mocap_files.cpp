@@ -56,7 +56,7 @@ ReadMocap readMocapFiles(const QStringList& paths) {
             kind == QLatin1StringView("json") ? readFrameList(readFile(path)) : std::vector<TrackerFrame>();
         if (auto take = isClip ? readClipFile(path) : std::nullopt) read.takes.push_back(std::move(*take));
         else if (!frames.empty()) read.snapshots.insert(read.snapshots.end(), frames.begin(), frames.end());
-        else if (isClip && isMocapSet(path)) read.told.sets += file.fileName();
+        else if (isClip && isMocapSet(path)) read.told.sets += path;
         else read.told.others += file.fileName();
     }
     read.told.snapshots = read.snapshots.size();

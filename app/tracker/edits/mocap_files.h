@@ -16,7 +16,7 @@ struct TrackerDataSet;
 struct ImportedMocap {
     std::size_t snapshots = 0;
     std::size_t takes = 0;
-    QStringList sets{};  // openMocapSet() adds them
+    QStringList sets{};  // by their paths: openMocapSet() adds them
     QStringList others{};
 };
 /// Lists of frames (.json), which take the place of all snapshots, and clips (.vclip), which become takes. One undo step.

@@ -1,5 +1,7 @@
 #include "app/stage/panels/items/scene_actions.h"
 
+#include <QFileInfo>
+
 #include "app/base/files.h"
 #include "app/base/guarded.h"
 #include "app/base/json.h"
@@ -57,6 +59,16 @@ QString failureOf(Work work) {
     }
 }
 
+SceneFile readScene(const QString& path) {
+    const QByteArray text = readFile(path);
+    try {
+        return sceneFromJson(parseJson(text));
+    } catch (const JsonError&) {
+        logCurrentError("openScene");
+        throw std::runtime_error(commonMessages().theFileIsDamagedOrOfAnotherKind().toStdString());
+    }
+}
+
 }  // namespace
 
 Task<> showItemListDialog(QPointer<QWidget> owner, QString title, QStringList lines) {
@@ -71,10 +83,10 @@ Task<> openScene(StageScene& scene, QPointer<QWidget> owner) {
     if (path.isEmpty()) co_return;
     QStringList lines;
     QString heading = stageMessages().notOpenSkipped();
-    const QString failure = failureOf([&] { lines = scene.replaceWith(sceneFromJson(parseJson(readFile(path)))); });
+    const QString failure = failureOf([&] { lines = scene.replaceWith(readScene(path)); });
     if (!failure.isEmpty()) {
         heading = stageMessages().loadScene();
-        lines = {failure};
+        lines = {commonMessages().couldNotLoadNameError(QFileInfo(path).fileName(), failure)};
     }
     co_await showItemListDialog(owner, heading, lines);
 }

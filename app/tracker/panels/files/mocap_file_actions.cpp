@@ -25,34 +25,14 @@ QString textOf(const ImportedMocap& imported) {
     if (imported.snapshots > 0) added += say.countSnapshots(qint64(imported.snapshots));
     if (!added.isEmpty()) told += say.addedWhat(added.join(QStringLiteral(", ")));
     const QString place = say.mocap() + QStringLiteral(" › ") + stageMessages().media();
-    for (const QString& set : imported.sets) told += say.nameIsAMocapSet(set, place, say.loadMocap());
+    for (const QString& set : imported.sets)
+        told += say.nameIsAMocapSet(QFileInfo(set).fileName(), place, say.loadMocap());
     if (!imported.others.isEmpty()) told += say.noMocapInNames(imported.others.join(QStringLiteral(", ")));
     return told.join(u'\n');
 }
 
-}  // namespace
-
-Task<QString> importMocap(EditorContext& session) {
-    const WeakGuard alive = session.document.part<MocapLibrary>().watch();
-    const QStringList kinds{QStringLiteral("json"), QStringLiteral("vclip"), kSetExtension};
-    const QStringList paths = co_await pickFiles(kinds, trackerMessages().addMocap());
-    if (!alive || paths.isEmpty()) co_return QString();
-    const QString name = QFileInfo(paths.front()).fileName();
-    QString failure;
-    try {
-        const ImportedMocap imported = co_await importMocapFiles(session, paths);
-        co_return textOf(imported);
-    } catch (...) {
-        failure = currentErrorText();
-    }
-    co_return commonMessages().couldNotLoadNameError(name, failure);
-}
-
-Task<QString> loadMocapSet(EditorContext& session) {
-    const WeakGuard alive = session.document.part<MocapLibrary>().watch();
-    const QStringList kinds{kSetExtension};
-    const QString path = co_await pickFile(kinds, trackerMessages().loadMocap());
-    if (!alive || path.isEmpty()) co_return QString();
+/// Adds a whole set.
+Task<QString> openSet(EditorContext& session, QString path) {
     const QString name = QFileInfo(path).fileName();
     QString failure;
     try {
@@ -63,6 +43,43 @@ Task<QString> loadMocapSet(EditorContext& session) {
         failure = currentErrorText();
     }
     co_return commonMessages().couldNotLoadNameError(name, failure);
+}
+
+Task<QString> importPicked(EditorContext& session, QString title, bool takesSets) {
+    const WeakGuard alive = session.document.part<MocapLibrary>().watch();
+    const QStringList kinds{QStringLiteral("json"), QStringLiteral("vclip"), kSetExtension};
+    const QStringList paths = co_await pickFiles(kinds, title);
+    if (!alive || paths.isEmpty()) co_return QString();
+    const QString name = QFileInfo(paths.front()).fileName();
+    QString failure;
+    try {
+        ImportedMocap imported = co_await importMocapFiles(session, paths);
+        const QStringList sets = takesSets ? std::exchange(imported.sets, {}) : QStringList();
+        QStringList told(textOf(imported));
+        for (const QString& set : sets) {
+            if (!alive) co_return QString();
+            told += co_await openSet(session, set);
+        }
+        told.removeAll(QString());
+        co_return told.join(u'\n');
+    } catch (...) {
+        failure = currentErrorText();
+    }
+    co_return commonMessages().couldNotLoadNameError(name, failure);
+}
+
+}  // namespace
+
+Task<QString> importMocap(EditorContext& session) { return importPicked(session, trackerMessages().addMocap(), false); }
+
+Task<QString> loadMocap(EditorContext& session) { return importPicked(session, trackerMessages().loadMocap(), true); }
+
+Task<QString> loadMocapSet(EditorContext& session) {
+    const WeakGuard alive = session.document.part<MocapLibrary>().watch();
+    const QStringList kinds{kSetExtension};
+    const QString path = co_await pickFile(kinds, trackerMessages().loadMocap());
+    if (!alive || path.isEmpty()) co_return QString();
+    co_return co_await openSet(session, path);
 }
 
 Task<QString> exportMocapSet(EditorContext& session) {

@@ -12,6 +12,7 @@ struct EditorContext;
 // meanwhile.
 
 Task<QString> importMocap(EditorContext& session);
+Task<QString> loadMocap(EditorContext& session);  // the same, and whole sets
 Task<QString> loadMocapSet(EditorContext& session);
 Task<QString> exportMocapSet(EditorContext& session);
 

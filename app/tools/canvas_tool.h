@@ -43,6 +43,7 @@ public:
     virtual void press(const CanvasPointer&) {}
     virtual void move(const CanvasPointer&) {}  // while dragged
     virtual void hover(const CanvasPointer&) {}
+    virtual void pointerLeft() {}  // the canvas
     virtual void release(const CanvasPointer&) {}
     /// What the press that the tool just got becomes.
     virtual PointerPress::Kind pressKind() const {

@@ -85,15 +85,7 @@ void eachField(Layout& layout, const Field& field) {
 
 WorkspaceLayout defaultLayoutOf(const QString& workspace) {
     WorkspaceLayout layout;
-    if (workspace == modeName(AppMode::image)) {
-        layout.rightPanel = panelId(ModeRightPanel::keyframes);
-        layout.rightWidth = 240;
-        layout.bottomHeight = 180;
-    } else if (workspace == modeName(AppMode::rig)) {
-        layout.leftWidth = 220;
-        layout.rightWidth = 290;
-    } else if (workspace == modeName(AppMode::stage)) {
-        layout.rightWidth = 320;
+    if (workspace == modeName(AppMode::stage)) {
         layout.rightPanel = panelId(ModeRightPanel::mocap);
         layout.stageLightOpen = true;
         layout.stageModelOpen = true;

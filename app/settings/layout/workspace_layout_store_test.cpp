@@ -42,8 +42,8 @@ TEST_F(WorkspaceLayouts, storedObjectsLieOverTheWorkspacesDefault) {
     WorkspaceLayout other;
     other.bottomMinimised = true;
     EXPECT_EQ(store.layoutFor("Other"), other);
-    EXPECT_EQ(store.layoutFor("Rig"), defaultLayoutOf("Rig"));
-    EXPECT_EQ(store.layoutFor("Image"), defaultLayoutOf("Image"));
+    EXPECT_EQ(store.layoutFor("Rig"), WorkspaceLayout());
+    EXPECT_EQ(store.layoutFor("Image"), WorkspaceLayout());
 }
 
 TEST_F(WorkspaceLayouts, changesLastOverRuns) {

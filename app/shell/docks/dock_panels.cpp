@@ -1,5 +1,7 @@
 #include "app/shell/docks/dock_panels.h"
 
+#include <QApplication>
+#include <QMouseEvent>
 #include <QPainter>
 
 #include "app/document/model/document_state.h"
@@ -20,6 +22,7 @@
 #include "app/ui/kit/state_box.h"
 #include "app/ui/kit/vertical_label.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
 
 namespace quillo {
 
@@ -199,7 +202,7 @@ bool ControlDock::isOffered(const DockServices& services) {
     return !needsDocument || services.documents.current()->context().document.layers.document();
 }
 
-View DockPanel::controlContent() {
+Views DockPanel::controlCards() {
     if (!shown_.tab) return {};
     EditorController& editor = shown_.tab->editor;
     watch(editor.tools());
@@ -217,7 +220,7 @@ View DockPanel::controlContent() {
     bool toolIsShown = false;
     const auto addTool = [&] {
         if (hasTool && !std::exchange(toolIsShown, true))
-            cards.addAt(1000, with_.panels.toolSettings(tool, session()));
+            cards.addAt(1000 + std::uint32_t(tool), with_.panels.toolSettings(tool, session()));
     };
     for (const PanelPlace place : docks().control) {
         switch (place) {
@@ -253,9 +256,21 @@ View DockPanel::controlContent() {
             }
         }
     }
-    if (cards.empty() && !ControlDock::isOffered(with_)) return {};  // popped out, and without a bar
-    if (cards.empty()) return view<KEmptyState>({.icon = "sliders-horizontal", .message = editorMessages().openAPanelInTheBarAbove()});
-    return view<PanelStrip>({.panels = std::move(cards)});
+    return cards;
+}
+
+View DockPanel::controlContent(Views cards) const {
+    if (!cards.empty()) return view<PanelStrip>({.panels = std::move(cards)});
+    if (docks().control.empty()) return {};  // nor is there anything that could be opened
+    return view<KEmptyState>({.icon = "sliders-horizontal", .message = editorMessages().openAPanelInTheBarAbove()});
+}
+
+ControlDock::ControlDock(const DockServices& services, QWidget* parent, std::function<void()> onFirstCard)
+    : DockPanel(services, parent), onFirstCard_(std::move(onFirstCard)) {}
+
+bool ControlDock::hasHadCards() const {
+    sizeHint();  // brings it up to date
+    return hadCards_.contains(with_.orchestrator.workspace());
 }
 
 View ControlDock::build() {
@@ -272,15 +287,35 @@ View ControlDock::build() {
                        view<KActionStrip>({.actions = {{.label = editorMessages().dockBack(),
                                                         .onTap = [this] { with_.windows.hidePanel(pop_out::kControl); }}}})});
     }
+    Views cards = controlCards();
+    if (!cards.empty() && hadCards_.insert(with_.orchestrator.workspace())) onFirstCard_();
     if (isFolded) {
-        const auto open = [this] {
-            with_.orchestrator.updateLayout([](WorkspaceLayout& layout) { layout.bottomMinimised = false; });
-        };
-        return stack({controlContent(), view<KHoverCell>({.label = editorMessages().controls(), .onTap = open})});
+        return stack({controlContent(std::move(cards)),
+                      view<KHoverCell>({.label = editorMessages().controls(), .onTap = [this] { setFolded(false); }})});
     }
-    return row({controlContent().expand(), column({.padding = {0, theme.spacing.xs / 2}, .align = Align::Center},
-                                                  {popOutButton(pop_out::kControl, kControlWindow)})
-                                               .width(theme.panel.headingHeight)});
+    return row({controlContent(std::move(cards)).expand(),
+                column({.padding = {0, theme.spacing.xs / 2}, .align = Align::Center},
+                       {popOutButton(pop_out::kControl, kControlWindow)})
+                    .width(theme.panel.headingHeight)});
+}
+
+void ControlDock::setFolded(bool folded) {
+    with_.orchestrator.updateLayout([=](WorkspaceLayout& layout) { layout.bottomMinimised = folded; });
+}
+
+// A click on the line of headings folds the dock, where no card has a use for it.
+void ControlDock::mousePressEvent(QMouseEvent* event) {
+    const bool isOnHeadings = event->position().y() < appThemeTokensOf(this).panel.headingHeight;
+    pressedHeadings_.reset();
+    if (event->button() == Qt::LeftButton && isOnHeadings && !isAway(with_)) pressedHeadings_ = event->pos();
+    event->ignore();  // it ends typing too
+}
+
+void ControlDock::mouseReleaseEvent(QMouseEvent* event) {
+    event->ignore();
+    const std::optional<QPoint> pressed = std::exchange(pressedHeadings_, std::nullopt);
+    const bool isClick = pressed && (event->pos() - *pressed).manhattanLength() < QApplication::startDragDistance();
+    if (isClick) setFolded(true);
 }
 
 /// The line of the cards' headings runs on to the end of the dock.
@@ -322,7 +357,7 @@ View PopOutDock::build() {
     if (panel_ == pop_out::kLayers) {
         content = leftContent();
     } else if (panel_ == pop_out::kControl) {
-        content = controlContent();
+        content = controlContent(controlCards());
     } else if (const RightDockEntry* const entry = rightEntry()) {
         content = rightContent(*entry);
     }
@@ -375,8 +410,12 @@ View CentreHeader::build() {
     const ThemeTokens& theme = appThemeTokensOf(this);
     return row({.gap = theme.spacing.xs, .padding = {0, 0, theme.spacing.sm, 0}, .align = Align::Center,
                 .fill = theme.panel.headingColorEditor},
-               {view<DocumentTabs>({.documents = &with_.documents, .quiet = true}),
-                spring(), when(hasPane, [&] {
+               {scrolling(ScrollAxis::Horizontal,
+                          row({view<DocumentTabs>({.documents = &with_.documents, .quiet = true}), spring()}),
+                          theme.panel.headingColorEditor)
+                    .expand()
+                    .align(Align::Stretch),
+                when(hasPane, [&] {
                     return view<KIconButton>({.icon = "panel-left-close",
                                               .tooltip = editorMessages().collapseDock(),
                                               .size = KIconSize::small,

@@ -54,7 +54,8 @@ protected:
     /// The panel that the right dock shows, or would open with.
     const RightDockEntry* rightEntry(std::optional<ModeRightPanel> remembered = {}) const;
     View rightContent(const RightDockEntry& shown) const;
-    View controlContent();
+    Views controlCards();
+    View controlContent(Views cards) const;
 
     const DockServices with_;
     ShownSession shown_;
@@ -101,7 +102,9 @@ private:
 /// The settings of what the artist works with, below the canvas.
 class ControlDock final : public DockPanel {
 public:
-    using DockPanel::DockPanel;
+    /// `onFirstCard` is called when something is opened in it for the first time in a workspace.
+    ControlDock(const DockServices& services, QWidget* parent, std::function<void()> onFirstCard);
+    bool hasHadCards() const;  // in this workspace
     static bool isOffered(const DockServices& services);
     /// It has a window of its own, and tells so in its place.
     static bool isAway(const DockServices& services);
@@ -109,7 +112,13 @@ public:
 private:
     View build() override;
     void paintEvent(QPaintEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void setFolded(bool folded);
 
+    const std::function<void()> onFirstCard_;
+    OrderedSet<AppMode> hadCards_;
+    std::optional<QPoint> pressedHeadings_;
     ClosedSections closed_;
     KClosedSectionsScope closedScope_{this, &closed_};
     std::optional<KToolCardStripScope> folded_;  // cards show only their headings then

@@ -25,6 +25,9 @@ constexpr double kLeastControl = 100, kMostControlShare = 0.8;
 // Of each pane in the centre: the docks beside it give way first. In a very narrow window both sides have half.
 constexpr int kLeastPane = 300;
 
+// The same as long as nobody has chosen widths for the docks, which keep enough for their panels.
+constexpr int kUsualPane = 400, kEnoughForDocks = 500;
+
 }  // namespace
 
 WorkspaceDockFrame::WorkspaceDockFrame(const DockServices& services, QWidget& canvas, QWidget& start, QWidget* parent)
@@ -34,7 +37,8 @@ WorkspaceDockFrame::WorkspaceDockFrame(const DockServices& services, QWidget& ca
       start_(start),
       left_(new LeftDock(services, this)),
       right_(new RightDock(services, this)),
-      control_(new ControlDock(services, this)),
+      control_(new ControlDock(services, this,
+                               [this] { QMetaObject::invokeMethod(this, &WorkspaceDockFrame::place, Qt::QueuedConnection); })),
       mocap_(new MocapPane(services, this)),
       header_(new CentreHeader(services, this)) {
     canvas_.setParent(this);
@@ -89,6 +93,13 @@ QRect WorkspaceDockFrame::card(QWidget& dock, const QRect& rect) {
     return inner;
 }
 
+/// Until the artist chooses another, it leaves the drawing half of the room, and most while nothing was opened in it.
+double WorkspaceDockFrame::controlHeight(const WorkspaceLayout& layout, int room) const {
+    const QString workspace = modeName(with_.orchestrator.workspace());
+    if (layout.bottomHeight != defaultLayoutOf(workspace).bottomHeight) return layout.bottomHeight;
+    return control_->hasHadCards() ? std::min(layout.bottomHeight, room / 2.0) : kLeastControl;
+}
+
 void WorkspaceDockFrame::place() {
     if (!shown_.tab || size().isEmpty()) return;
     const ThemeTokens& theme = appThemeTokensOf(this);
@@ -96,7 +107,7 @@ void WorkspaceDockFrame::place() {
     const WorkspaceDocks& docks = docksOf(with_.orchestrator.workspace());
     const int gap = qRound(theme.card.margin);
     const int strip = qRound(theme.panel.headingHeight + 2 * theme.card.borderWidth);
-    const int half = ResizeHandle::kThickness / 2;
+    const int reach = ResizeHandle::kThickness / 2;
     cards_.clear();
     QRect room = rect().adjusted(gap, 0, -gap, -gap);
 
@@ -106,17 +117,23 @@ void WorkspaceDockFrame::place() {
     handle(Edge::control).setVisible(hasControl && !isAway);
     if (hasControl) {
         const int most = std::max(room.height() - 160, strip);
-        const int height = std::min(isAway ? int(kLeastControl) : layout.bottomMinimised ? strip : qRound(layout.bottomHeight), most);
+        const int height = std::min(isAway                    ? int(kLeastControl)
+                                    : layout.bottomMinimised ? strip
+                                                             : qRound(controlHeight(layout, room.height())),
+                                    most);
         const QRect rect(room.left(), room.bottom() + 1 - height, room.width(), height);
         card(*control_, rect);
-        handle(Edge::control).setGeometry(rect.left(), rect.top() - gap / 2 - half, rect.width(), ResizeHandle::kThickness);
+        handle(Edge::control).setGeometry(rect.left(), rect.top() - gap / 2 - reach, rect.width(), ResizeHandle::kThickness);
         room.setBottom(rect.top() - gap - 1);
     }
 
     const bool leftIsOpen = LeftDock::isOpen(with_), rightIsOpen = !docks.right.empty() && right_->isOpen();
     const bool hasPane = docks.hasMocapPane;
     const bool bothOpen = hasPane && !layout.rigEditorCollapsed && !layout.rigMocapCollapsed;
-    const double given = std::max(room.width() - (bothOpen ? 2 : 1) * kLeastPane, room.width() / 2);
+    const WorkspaceLayout usual = defaultLayoutOf(modeName(with_.orchestrator.workspace()));
+    const bool isUsual = layout.leftWidth == usual.leftWidth && layout.rightWidth == usual.rightWidth;
+    const int panes = (bothOpen ? 2 : 1) * (isUsual ? kUsualPane : kLeastPane), half = room.width() / 2;
+    const double given = std::max(room.width() - panes, isUsual ? std::min(kEnoughForDocks, half) : half);
     double leftWidth = leftIsOpen ? layout.leftWidth : 0, rightWidth = rightIsOpen ? layout.rightWidth : 0;
     rightWidth = std::min(rightWidth, std::max(given - leftWidth, kLeastRight));
     leftWidth = std::min(leftWidth, std::max(given - rightWidth, kLeastLeft));
@@ -125,7 +142,7 @@ void WorkspaceDockFrame::place() {
     const QRect left(room.left(), room.top(), leftIsOpen ? qRound(share * leftWidth) : strip, room.height());
     card(*left_, left);
     handle(Edge::left).setVisible(leftIsOpen);
-    handle(Edge::left).setGeometry(left.right() + 1 + gap / 2 - half, left.top(), ResizeHandle::kThickness, left.height());
+    handle(Edge::left).setGeometry(left.right() + 1 + gap / 2 - reach, left.top(), ResizeHandle::kThickness, left.height());
     room.setLeft(left.right() + 1 + gap);
 
     right_->setVisible(!docks.right.empty());
@@ -134,7 +151,7 @@ void WorkspaceDockFrame::place() {
         const int width = rightIsOpen ? qRound(share * rightWidth) : strip;
         const QRect right(room.right() + 1 - width, room.top(), width, room.height());
         card(*right_, right);
-        handle(Edge::right).setGeometry(right.left() - gap / 2 - half, right.top(), ResizeHandle::kThickness, right.height());
+        handle(Edge::right).setGeometry(right.left() - gap / 2 - reach, right.top(), ResizeHandle::kThickness, right.height());
         room.setRight(right.left() - gap - 1);
     }
 
@@ -150,7 +167,7 @@ void WorkspaceDockFrame::place() {
         centre.setWidth(first);
         const QRect pane(centre.right() + 1 + gap, room.top(), second, room.height());
         card(*mocap_, pane);
-        handle(Edge::split).setGeometry(pane.left() - gap / 2 - half, pane.top(), ResizeHandle::kThickness, pane.height());
+        handle(Edge::split).setGeometry(pane.left() - gap / 2 - reach, pane.top(), ResizeHandle::kThickness, pane.height());
     }
     placeCentre(centre);
     roundCorners();
@@ -198,8 +215,9 @@ void WorkspaceDockFrame::drag(Edge edge, int delta) {
         dragged_ = with_.orchestrator.currentLayout();
         // A dock may have less room than it was given: it moves from where it is seen.
         const double lines = 2 * appThemeTokensOf(this).card.borderWidth;
-        if (edge == Edge::left) dragged_->leftWidth = left_->width() + lines;
-        if (edge == Edge::right) dragged_->rightWidth = right_->width() + lines;
+        const bool isBeside = edge == Edge::left || edge == Edge::right;
+        if (isBeside && LeftDock::isOpen(with_)) dragged_->leftWidth = left_->width() + lines;
+        if (isBeside && !right_->isHidden() && right_->isOpen()) dragged_->rightWidth = right_->width() + lines;
         if (edge == Edge::control) dragged_->bottomHeight = control_->height() + lines;
     }
     WorkspaceLayout& layout = *dragged_;

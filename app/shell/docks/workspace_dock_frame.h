@@ -29,6 +29,7 @@ private:
     enum class Edge { left, right, split, control };
 
     void place();
+    double controlHeight(const WorkspaceLayout& layout, int room) const;
     void placeCentre(const QRect& centre);
     void drag(Edge edge, int delta);
     void endDrag();

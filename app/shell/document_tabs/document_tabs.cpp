@@ -1,10 +1,13 @@
 #include "app/shell/document_tabs/document_tabs.h"
 
+#include <QTimer>
+
 #include "app/l10n/document_messages.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/ui/kit/document_tab.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
 
 namespace quillo {
 
@@ -44,9 +47,20 @@ View newButton(TabManager& documents) {
 
 }  // namespace
 
+/// Where there are many tabs, that of the front document is scrolled to, once it has its place.
+void DocumentTabs::showFront() {
+    QTimer::singleShot(0, this, [this] {
+        const QList<KDocumentTab*> tabs = findChildren<KDocumentTab*>();
+        const int index = props_.documents->currentIndex();
+        if (index < tabs.size()) bringIntoSight(tabs[index]);
+    });
+}
+
 View DocumentTabs::build() {
     const ThemeTokens& theme = appThemeTokensOf(this);
     TabManager& documents = watch(*props_.documents);
+    const void* const front = documents.front().get();
+    if (std::exchange(front_, front) != front) showFront();
     const double height = props_.quiet ? theme.panel.headingHeight : theme.sizes.row;
     return row({.gap = props_.quiet ? 0 : theme.spacing.xs},
                {tabsOf(documents, props_.quiet, height), space(theme.spacing.xs), newButton(documents)});

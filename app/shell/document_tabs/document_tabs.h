@@ -19,9 +19,13 @@ public:
 
 protected:
     View build() override;
+    void resizeEvent(QResizeEvent*) override { showFront(); }  // a tab came, or has another title
 
 private:
+    void showFront();
+
     Props props_;
+    const void* front_ = nullptr;  // the tab that was scrolled to
 };
 
 }  // namespace quillo

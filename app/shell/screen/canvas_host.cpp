@@ -265,6 +265,11 @@ void CanvasHost::endDrag(QPointF position, Qt::KeyboardModifiers keys) {
     });
 }
 
+void CanvasHost::leaveEvent(QEvent* event) {
+    QOpenGLWidget::leaveEvent(event);
+    if (editor_ && editor_->tools().active()) editor_->tools().active()->pointerLeft();
+}
+
 void CanvasHost::showEvent(QShowEvent* event) {
     QOpenGLWidget::showEvent(event);
     layOutView();

@@ -30,8 +30,9 @@ View TitleBar::build() {
     watch(account_);
     const double margin = theme.card.margin;
     return row({.padding = {margin, margin, margin, 0}},
-               {scrolling(ScrollAxis::Horizontal, row({menuBar(), space(margin),
-                                                       view<DocumentTabs>({.documents = &parts_.documents}), spring()}))
+               {menuBar(), space(margin),
+                scrolling(ScrollAxis::Horizontal, row({view<DocumentTabs>({.documents = &parts_.documents}), spring()}),
+                          theme.colors.bgBar)
                     .expand()
                     .align(Align::Stretch),
                 when(bool(parts_.status), [&] { return row({.gap = theme.spacing.xs}, {parts_.status()}); }),

@@ -149,7 +149,8 @@ View ToolRack::content() {
     if (!toolsOf(workspace).empty()) addGroup(tools(toolsOf(workspace)));
     if (!togglesOf(workspace).empty()) addGroup(toggles(togglesOf(workspace)));
     return row({.padding = {theme.card.margin, theme.card.margin / 2}, .align = Align::Center},
-               {std::move(modes), scrolling(ScrollAxis::Horizontal, row({.align = Align::Center}, std::move(rack))).expand()});
+               {std::move(modes),
+                scrolling(ScrollAxis::Horizontal, row({.align = Align::Center}, std::move(rack)), theme.colors.bgBar).expand()});
 }
 
 }  // namespace quillo

@@ -66,11 +66,6 @@ void FfdBrushTool::activated() {
     notifyListeners();
 }
 
-void FfdBrushTool::deactivated() {
-    pointer_.reset();
-    notifyListeners();
-}
-
 /// Only one that is there: it is being made in the background.
 void FfdBrushTool::fetchBasis() {
     basis_.reset();
@@ -90,6 +85,11 @@ void FfdBrushTool::recalibrate() {
 }
 
 // ---- Strokes ----
+
+void FfdBrushTool::pointerLeft() {
+    pointer_.reset();
+    notifyListeners();
+}
 
 void FfdBrushTool::hover(const CanvasPointer& pointer) {
     pointer_ = documentPointUnder(context_.viewport, pointer.position);

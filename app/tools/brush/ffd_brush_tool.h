@@ -36,6 +36,7 @@ public:
     void press(const CanvasPointer& pointer) override;
     void move(const CanvasPointer& pointer) override;
     void hover(const CanvasPointer& pointer) override;
+    void pointerLeft() override;
     void release(const CanvasPointer&) override { edit().commit(); }
     PointerPress::Kind pressKind() const override { return PointerPress::Kind::stroke; }
     /// A stroke is done when it is seen: only Escape takes it back.
@@ -44,7 +45,7 @@ public:
 
 protected:
     void activated() override;
-    void deactivated() override;
+    void deactivated() override { pointerLeft(); }
 
 private:
     struct Stroke {

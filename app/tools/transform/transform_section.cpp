@@ -7,7 +7,6 @@
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/canvas_messages.h"
 #include "app/l10n/common_messages.h"
-#include "app/rig/model/mesh_store.h"
 #include "app/tools/settings/tool_rows.h"
 #include "app/ui/kit/tool_card.h"
 
@@ -24,7 +23,6 @@ View TransformSection::build() {
         const double tenths = std::round(layer->rotation * 1800 / std::numbers::pi);
         turn = QString::number(tenths == 0 ? 0 : tenths / 10, 'f', 1) + u'°';
     }
-    const bool isCaged = layer && session_.document.part<MeshStore>().firstCageOfLayer(layer->id);
     const QString title = canvasMessages().transform();
     return view<KToolCard>(
         {.title = title,
@@ -33,7 +31,7 @@ View TransformSection::build() {
                                    .width = KToolWidth::narrow,
                                    .content = column({valueRow(this, commonMessages().size(), size),
                                                       valueRow(this, canvasMessages().rotation(), turn),
-                                                      when(isCaged, [&] {
+                                                      when(layer, [&] {
                                                           return hintRow(this, canvasMessages().transformMovesTheLayerInEveryPose());
                                                       })}),
                                    .rows = true})}});

@@ -23,6 +23,12 @@ double widthOfLabel(const ThemeTokens& theme, const QString& label) {
     return textWidth(label, TextStyleSet(theme).bodySecondary());
 }
 
+/// An arrow key on the number goes no further than it would on the track, a hundredth of it.
+double stepOfNumber(const KNumberSlider::Props& row) {
+    if (row.step > 0 || row.logarithmic || row.format.decimals == 0) return row.step;
+    return std::clamp((row.max - row.min) / 100, std::pow(10.0, -row.format.decimals), 0.1);
+}
+
 KSlider::Props trackOf(const KNumberSlider::Props& row, const ThemeTokens& theme) {
     const double step = row.step > 0 ? row.step : std::pow(10.0, -row.format.decimals);
     KSlider::Props track{.name = row.label,
@@ -33,7 +39,8 @@ KSlider::Props trackOf(const KNumberSlider::Props& row, const ThemeTokens& theme
                          .onChangeStart = row.onChangeStart,
                          .onChanged = row.onChanged,
                          .onChangeEnd = row.onChangeEnd,
-                         .trackInset = theme.sizes.iconSmall / 2};
+                         .trackInset = theme.sizes.iconSmall / 2,
+                         .isTabStop = false};
     if (!row.logarithmic) return track;
     track.value = row.value.mapped([min = row.min, max = row.max](double value) { return logarithmicPosition(value, min, max); });
     track.min = 0;
@@ -93,7 +100,7 @@ void KNumberSlider::setProps(Props next) {
                                  .value = next.value,
                                  .min = next.min,
                                  .max = next.max,
-                                 .step = next.step,
+                                 .step = stepOfNumber(next),
                                  .format = next.format,
                                  .plain = true,
                                  .align = Qt::AlignRight,

@@ -54,11 +54,13 @@ void PanelStrip::setProps(Props next) {
     revealOpened(before);
 }
 
-/// Whoever opens a panel sees it, also where the others fill the room. Several at once are another workspace.
+/// Whoever opens a panel sees it, also where the others fill the room. Several at once are another workspace, and one in
+/// the place of another is that of another document.
 void PanelStrip::revealOpened(const std::vector<ChildViews::Item>& before) {
     QPointer<QWidget> opened;
     for (const ChildViews::Item& item : panels_.items()) {
-        if (std::any_of(before.begin(), before.end(), [&](const auto& old) { return old.widget == item.widget; })) continue;
+        const auto wasThere = [&](const auto& old) { return old.widget == item.widget || old.place == item.place; };
+        if (std::any_of(before.begin(), before.end(), wasThere)) continue;
         if (opened) return;
         opened = item.widget;
     }

@@ -3,7 +3,9 @@
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPainter>
+#include <QWindow>
 
+#include "app/ui/kit/overlay.h"
 #include "app/ui/kit/shadow.h"
 #include "app/ui/view/boxes.h"
 #include "app/ui/view/focus.h"
@@ -32,7 +34,6 @@ protected:
     }
 
     bool event(QEvent* event) override {
-        if (event->type() == QEvent::ShortcutOverride && owner_.closesWith(*static_cast<QKeyEvent*>(event))) event->accept();
         const bool done = Panel::event(event);
         if (event->type() == QEvent::LayoutRequest) owner_.place();
         return done;
@@ -42,10 +43,6 @@ protected:
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
         paintBox(painter, rect(), theme.colors.bgPanel, theme.colors.border, theme.card.borderWidth, kRadius);
-    }
-    void keyPressEvent(QKeyEvent* event) override {
-        if (owner_.closesWith(*event)) return owner_.props_.onClose();
-        Panel::keyPressEvent(event);
     }
     // What lies below the card is not meant.
     void mousePressEvent(QMouseEvent* event) override { event->accept(); }
@@ -110,6 +107,11 @@ bool KPopover::eventFilter(QObject* watched, QEvent* event) {
         QMetaObject::invokeMethod(
             this, [this] { place(); }, Qt::QueuedConnection);
     }
+    if (event->type() == QEvent::KeyPress && watched == window()->windowHandle() &&
+        closesWith(*static_cast<QKeyEvent*>(event))) {
+        props_.onClose();
+        return true;
+    }
     if (event->type() != QEvent::MouseButtonPress || props_.pinned || !watched->isWidgetType()) return false;
     const auto* pressed = static_cast<QWidget*>(watched);
     const auto holds = [&](const QWidget* widget) { return widget == pressed || widget->isAncestorOf(pressed); };
@@ -117,16 +119,11 @@ bool KPopover::eventFilter(QObject* watched, QEvent* event) {
     return false;
 }
 
+/// Wherever the focus is: the window works on below the card. A drag, a text that is typed and a dialog come first.
 bool KPopover::closesWith(const QKeyEvent& key) const {
-    return card_ && !props_.pinned && key.key() == Qt::Key_Escape;
-}
-
-// The focus stays on the control that opened the card.
-bool KPopover::needsKey(const QKeyEvent& key) const { return closesWith(key) || KContainer::needsKey(key); }
-
-void KPopover::keyPressEvent(QKeyEvent* event) {
-    if (closesWith(*event)) props_.onClose();
-    else KContainer::keyPressEvent(event);
+    const QWidget* const focus = QApplication::focusWidget();
+    const bool isTyping = focus && focus->testAttribute(Qt::WA_InputMethodEnabled);
+    return key.key() == Qt::Key_Escape && !isTyping && !KOverlay::hasKeys() && !QApplication::mouseButtons();
 }
 
 void KPopover::moveEvent(QMoveEvent* event) {

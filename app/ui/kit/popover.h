@@ -11,7 +11,7 @@ namespace quillo {
 class PopoverCard;
 
 /// A control with a card that floats beside it while `open` holds: a list of notices, details of a figure.
-/// It is no menu: the window works on below it. A press elsewhere and Escape ask the panel to close it,
+/// It is no menu: the window works on below it. Escape asks the panel to close it, and so does a press elsewhere
 /// unless it is pinned.
 class KPopover final : public KContainer {
     Q_OBJECT
@@ -35,8 +35,6 @@ public:
 
 protected:
     void paint(QPainter&) override {}
-    bool needsKey(const QKeyEvent& key) const override;
-    void keyPressEvent(QKeyEvent* event) override;
     void moveEvent(QMoveEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
     void hideEvent(QHideEvent* event) override;

@@ -28,6 +28,12 @@ void PanelWindowRoot::mousePressEvent(QMouseEvent*) {
     if (auto* input = qobject_cast<QLineEdit*>(QApplication::focusWidget())) input->clearFocus();
 }
 
+/// Else the toolkit gives the focus to the window's first control, which would take the next key.
+bool PanelWindowRoot::event(QEvent* event) {
+    if (event->type() == QEvent::WindowActivate && !window()->focusWidget()) window()->setFocus(Qt::ActiveWindowFocusReason);
+    return QWidget::event(event);
+}
+
 bool PanelWindowRoot::focusNextPrevChild(bool next) { return moveFocusInOrder(window(), next); }
 
 AppRoot::AppRoot(const LocaleService& locale, std::unique_ptr<QWidget> shell)

@@ -326,7 +326,8 @@ bool KRow::needsKey(const QKeyEvent& key) const {
     if (drag_) return true;
     if (key.modifiers() & ~Qt::KeypadModifier) return KContainer::needsKey(key);
     // Also after a click: the name that is typed next must not run as shortcuts.
-    if (key.key() == Qt::Key_F2 && props_.onRenameStart) return hasFocus() && (props_.selected || reachedByKeyboard());
+    if (key.key() == Qt::Key_F2 && props_.onRenameStart)
+        return props_.keepsF2 && hasFocus() && (props_.selected || reachedByKeyboard());
     const bool ours = key.key() == Qt::Key_Up || key.key() == Qt::Key_Down || foldsWith(key);
     return KContainer::needsKey(key) || (reachedByKeyboard() && ours);
 }

@@ -68,6 +68,7 @@ public:
         Callback<void()> onToggle = {};  // folds or unfolds it
         bool renaming = false;
         Callback<void()> onRenameStart = {};
+        bool keepsF2 = true;  // also from a shortcut of the studio
         Callback<void(QString)> onRenamed = {};
         KRowDragging dragging = {};
 

@@ -5,11 +5,13 @@
 #include "app/ui/kit/choice_rows.h"
 #include "app/ui/kit/commit_on_leave_field.h"
 #include "app/ui/kit/icon_button.h"
+#include "app/ui/kit/number_slider.h"
 #include "app/ui/kit/pads.h"
 #include "app/ui/kit/panel_strip.h"
 #include "app/ui/kit/panel_testing.h"
 #include "app/ui/kit/row.h"
 #include "app/ui/kit/segmented.h"
+#include "app/ui/kit/text_field_row.h"
 #include "app/ui/kit/tool_card.h"
 #include "app/ui/view/boxes.h"
 #include "app/ui/view/lazy_list.h"
@@ -104,9 +106,10 @@ TEST(Row, tellsHowItWasTapped) {
 }
 
 TEST(Row, keepsF2FromShortcutsOnceItWasChosen) {
-    bool selected = false;
+    bool selected = false, keepsF2 = true;
     RowPanel panel([&] {
-        return view<KRow>({.title = "Hair", .selected = selected, .onTap = [] {}, .onRenameStart = [] {}});
+        return view<KRow>(
+            {.title = "Hair", .selected = selected, .onTap = [] {}, .onRenameStart = [] {}, .keepsF2 = keepsF2});
     });
     ShownPanel shown(panel);
     shown.press("Hair");
@@ -123,6 +126,9 @@ TEST(Row, keepsF2FromShortcutsOnceItWasChosen) {
     panel.rebuildNow();
     EXPECT_TRUE(isWanted(Qt::Key_F2));
     EXPECT_FALSE(isWanted(Qt::Key_Space)) << "after a click keys stay with the studio";
+    keepsF2 = false;
+    panel.rebuildNow();
+    EXPECT_FALSE(isWanted(Qt::Key_F2));
 }
 
 TEST(Row, isRenamedInPlaceAndTellsTheEndOnce) {
@@ -334,9 +340,9 @@ TEST(PanelStrip, letsElasticSectionsTakeRoomAndGiveSome) {
 }
 
 TEST(PanelStrip, showsThePanelThatWasOpened) {
-    const auto panels = [](int count) {
+    const auto panels = [](int count, int document = 0) {
         Views all;
-        for (int i = 0; i < count; ++i) all.add(space(0).width(300));
+        for (int i = 0; i < count; ++i) all.add(space(0).width(300).key(i == 2 ? 100 * document + i : i));
         return all;
     };
     PanelStrip strip;
@@ -347,6 +353,52 @@ TEST(PanelStrip, showsThePanelThatWasOpened) {
     strip.setProps({.panels = panels(3)});
     shown.settle();
     EXPECT_EQ(strip.horizontalScrollBar()->value(), 500);
+    strip.horizontalScrollBar()->setValue(0);
+    strip.setProps({.panels = panels(3, 1)});
+    shown.settle();
+    EXPECT_EQ(strip.horizontalScrollBar()->value(), 0) << "the same panel of another document";
+}
+
+TEST(PanelWindowRoot, givesAControlTheFocusOnlyWhenSomebodyChoseIt) {
+    int taps = 0;
+    double size = 0.5;
+    QWidget window;
+    auto* const panel = new RowPanel([&] {
+        return column({view<KNumberSlider>({.label = "Size", .value = size, .onChanged = [&](double value) { size = value; }}), view<KNumberSlider>({.label = "Turn"}),
+                       view<KIconButton>({.icon = "x", .tooltip = "Close", .onTap = [&] { ++taps; }})});
+    });
+    PanelWindowRoot root{std::unique_ptr<QWidget>(panel)};
+    root.setParent(&window);
+    root.resize(300, 200);
+    ShownPanel shown(window);
+    EXPECT_EQ(QApplication::focusWidget(), &window);
+    const auto tab = [&] {
+        moveFocusInOrder(&window, true);
+        return QApplication::focusWidget()->accessibleName();
+    };
+    EXPECT_EQ(tab(), "Size");  // a slider and its number are one stop
+    press(Qt::Key_Up);
+    EXPECT_DOUBLE_EQ(size, 0.51);
+    EXPECT_EQ(tab(), "Turn");
+    moveFocusInOrder(&window, true);
+    press(Qt::Key_Space);
+    EXPECT_EQ(taps, 1);
+}
+
+TEST(TextFieldRow, takesTheTextWhileNothingCanBeDoneWithIt) {
+    bool enabled = false;
+    QString added;
+    RowPanel panel([&] {
+        return view<KTextFieldRow>({.hint = "Name", .button = "Add", .enabled = enabled, .onSubmit = [&](QString text) { added = text; }});
+    });
+    ShownPanel shown(panel);
+    shown.type("Name", "Smile");
+    EXPECT_EQ(added, "");
+    enabled = true;
+    panel.rebuildNow();
+    shown.settle();
+    shown.press("Add");
+    EXPECT_EQ(added, "Smile");
 }
 
 }  // namespace

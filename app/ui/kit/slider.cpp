@@ -30,6 +30,7 @@ void KSlider::setProps(Props next) {
     value_.set(std::move(next.value));
     valueText_.set(std::move(next.valueText));
     if (toolTip() != next.tooltip) setToolTip(next.tooltip);
+    if (props_.isTabStop != next.isTabStop) setFocusPolicy(next.isTabStop ? Qt::StrongFocus : Qt::ClickFocus);
     const bool sizeChanged = props_.label != next.label || props_.labelWidth != next.labelWidth ||
                              props_.valueTextWidth != next.valueTextWidth;
     props_ = std::move(next);

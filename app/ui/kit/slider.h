@@ -37,6 +37,7 @@ public:
         std::set<int> selectedSpans = {};          // span i lies between ticks i and i + 1
         bool thumbOnly = false;                    // a press on the bare track does nothing
         double trackInset = -1;                    // from the row's edges, in place of the usual room
+        bool isTabStop = true;                     // no, where a number stands beside it
 
         Callback<void(std::optional<double>)> onHover = {};  // over this share of the track; none: the pointer left
 

@@ -60,8 +60,7 @@ View KTextFieldRow::build() {
                                                             : props_.hint,
                            .onSubmit = [this](QString) { apply(); },
                            .endsWithEnter = true})
-             .expand()
-             .enabled(props_.enabled),
+             .expand(),
          when(!isStacked_, [&] {
              return view<KSegmentedStrip>({.segments = {{.label = button, .tooltip = props_.buttonTooltip, .enabled = enabled}},
                                            .isSelected = [](int) { return false; },

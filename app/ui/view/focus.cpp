@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QApplication>
+#include <QPointer>
 #include <QSet>
 #include <QWidget>
 
@@ -104,45 +105,50 @@ QWidget* remainingInGroup(const QWidget* left) {
     return nullptr;
 }
 
-void scrollTo(const QWidget* control) {
-    for (QWidget* above = control->parentWidget(); above && !above->isWindow(); above = above->parentWidget()) {
-        auto* const scroller = dynamic_cast<ScrollBase*>(above);
-        if (!scroller || !scroller->viewport()->isAncestorOf(control)) continue;
-        const QPoint corner = control->mapTo(scroller->viewport(), QPoint());
-        scroller->reveal(QRect(corner, control->size()).adjusted(-8, -8, 8, 8));
-    }
-}
-
 }  // namespace
 
 void keepFocusInside(QWidget* widget) { widget->setProperty(kKeepsFocus, true); }
 
 bool moveFocusInOrder(QWidget* window, bool forward) {
+    static QPointer<QWidget> goesOnAt;  // where Tab goes after the control that had the focus went away
     QWidget* current = QApplication::focusWidget();
+    QWidget* const ring = focusRing(window, current);
+    if (current == ring && goesOnAt && goesOnAt->isVisible() && ring->isAncestorOf(goesOnAt)) {
+        current = goesOnAt;
+        if (forward) {
+            current->setFocus(Qt::TabFocusReason);
+            bringIntoSight(current);
+            return true;
+        }
+    }
     QList<QWidget*> order;
-    collect(focusRing(window, current), current, order);
+    collect(ring, current, order);
     const qsizetype count = order.size();
     const qsizetype at = order.indexOf(current);
-    // Qt also comes here when the focused control is hidden; nobody pressed Tab then, so no ring may appear.
+    // Qt also comes here when the focused control is hidden or disabled. Nobody pressed Tab then, so no other control may
+    // take the next key; only a dialog passes it on, to its next button.
     const bool isLeft = current && !current->isVisible();
     const bool isPassedOn = isLeft || (current && !current->isEnabled());
+    const bool waits = isPassedOn && ring->isWindow();
     const Qt::FocusReason reason = isLeft    ? Qt::PopupFocusReason
                                    : forward ? Qt::TabFocusReason
                                              : Qt::BacktabFocusReason;
-    if (QWidget* const beside = isLeft ? remainingInGroup(current) : nullptr) {
-        beside->setFocus(reason);
-        return true;
-    }
-    for (qsizetype step = 1; step <= count; ++step) {
+    QWidget* next = isLeft ? remainingInGroup(current) : nullptr;
+    for (qsizetype step = 1; !next && step <= count; ++step) {
         const qsizetype from = at < 0 && !forward ? 0 : at;
-        QWidget* next = order[((from + (forward ? step : -step)) % count + count) % count];
-        if (next == current || !next->isVisible()) continue;
-        if (isPassedOn && next->testAttribute(Qt::WA_InputMethodEnabled)) continue;  // it would take the studio's keys as text
-        next->setFocus(reason);
-        if (!isPassedOn) scrollTo(next);
-        return true;
+        QWidget* const beside = order[((from + (forward ? step : -step)) % count + count) % count];
+        if (beside == current || !beside->isVisible()) continue;
+        if (isPassedOn && !waits && beside->testAttribute(Qt::WA_InputMethodEnabled)) continue;  // it would take text
+        next = beside;
     }
-    return false;
+    if (!next) return false;
+    if (waits) {
+        goesOnAt = next;
+        next = ring;
+    }
+    next->setFocus(reason);
+    if (!isPassedOn) bringIntoSight(next);
+    return true;
 }
 
 }  // namespace quillo

@@ -215,22 +215,29 @@ TEST(Panel, tabScrollsToWhereItGoes) {
     EXPECT_TRUE(panel.rect().contains(QRect(fields[1]->mapTo(&panel, QPoint()), fields[1]->size())));
 }
 
-TEST(Panel, theFocusOfAControlThatGoesSkipsTextFields) {
-    bool hasFirst = true;
+TEST(Panel, whenAControlGoesNoOtherTakesKeysBeforeTab) {
+    bool hasFirst = true, isEnabled = true;
     TestPanel panel;
     panel.describe = [&](TestPanel&) {
-        return column({when(hasFirst, [] { return label("first"); }), view<Field>(), label("last")});
+        return column({when(hasFirst, [] { return label("first"); }), view<Field>(),
+                       label("disabled").enabled(isEnabled), label("last")});
     };
     panel.show();
     panel.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&panel));
     const QList<QLabel*> labels = panel.findChildren<QLabel*>();
     for (QLabel* each : labels) each->setFocusPolicy(Qt::TabFocus);
-    labels.first()->setFocus();
-    hasFirst = false;
-    panel.requestRebuild();
-    panel.turn();
-    EXPECT_EQ(panel.focusWidget(), labels.last());
+    const auto goAndTab = [&](QLabel* control, bool& isThere) {
+        control->setFocus();
+        isThere = false;
+        panel.requestRebuild();
+        panel.turn();
+        EXPECT_EQ(QApplication::focusWidget(), &panel);
+        moveFocusInOrder(&panel, true);
+        return QApplication::focusWidget();
+    };
+    EXPECT_EQ(goAndTab(labels[0], hasFirst), panel.findChild<Field*>());
+    EXPECT_EQ(goAndTab(labels[1], isEnabled), labels[2]);
 }
 
 TEST(Panel, aFailedBuildKeepsWhatWasShown) {

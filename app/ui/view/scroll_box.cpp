@@ -1,6 +1,7 @@
 #include "app/ui/view/scroll_box.h"
 
 #include <QEvent>
+#include <QPainter>
 #include <QScrollBar>
 #include <QWheelEvent>
 
@@ -34,6 +35,15 @@ void ScrollBase::reveal(const QRect& area) {
     move(horizontalScrollBar(), area.left(), area.right() + 1, viewport()->width());
 }
 
+void bringIntoSight(const QWidget* control) {
+    for (QWidget* above = control->parentWidget(); above && !above->isWindow(); above = above->parentWidget()) {
+        auto* const scroller = dynamic_cast<ScrollBase*>(above);
+        if (!scroller || !scroller->viewport()->isAncestorOf(control)) continue;
+        const QPoint corner = control->mapTo(scroller->viewport(), QPoint());
+        scroller->reveal(QRect(corner, control->size()).adjusted(-8, -8, 8, 8));
+    }
+}
+
 QWidget* listWithFocus(QWidget* panel) {
     QWidget* const focus = panel->window()->focusWidget();
     if (!focus || !panel->isAncestorOf(focus)) return panel;
@@ -44,11 +54,48 @@ QWidget* listWithFocus(QWidget* panel) {
 
 namespace {
 
+/// Lies over a strip that is cut.
+class FadingEdges final : public QWidget {
+public:
+    explicit FadingEdges(QWidget* parent) : QWidget(parent) { setAttribute(Qt::WA_TransparentForMouseEvents); }
+
+    void fadeInto(const QColor& ground, bool left, bool right) {
+        setVisible(left || right);
+        raise();
+        ground_ = ground;
+        left_ = left;
+        right_ = right;
+        update();
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override {
+        constexpr int kWidth = 16;
+        QPainter painter(this);
+        const auto fade = [&](int from, int to) {
+            QLinearGradient gradient(from, 0, to, 0);
+            QColor clear = ground_;
+            clear.setAlpha(0);
+            gradient.setColorAt(0, ground_);
+            gradient.setColorAt(1, clear);
+            painter.fillRect(QRect(std::min(from, to), 0, kWidth, height()), gradient);
+        };
+        if (left_) fade(0, kWidth);
+        if (right_) fade(width(), width() - kWidth);
+    }
+
+private:
+    QColor ground_;
+    bool left_ = false;
+    bool right_ = false;
+};
+
 class ScrollBox final : public ScrollBase {
 public:
     struct Props {
         ScrollAxis axis = ScrollAxis::Vertical;
         View child;
+        QColor ground = {};
     };
 
     explicit ScrollBox(QWidget* parent) : ScrollBase(parent), child_(viewport()) {}
@@ -59,6 +106,7 @@ public:
             setVerticalScrollBarPolicy(vertical ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
             setHorizontalScrollBarPolicy(vertical ? Qt::ScrollBarAlwaysOff : Qt::ScrollBarAsNeeded);
         }
+        ground_ = next.ground;
         Views children;
         children.add(std::move(next.child));
         if (child_.update(std::move(children))) {
@@ -134,16 +182,26 @@ private:
     }
 
     void place() {
-        if (content()) content()->move(-horizontalScrollBar()->value(), -verticalScrollBar()->value());
+        if (!content()) return;
+        const QScrollBar* const bar = horizontalScrollBar();
+        content()->move(-bar->value(), -verticalScrollBar()->value());
+        if (!ground_.isValid()) return;
+        if (!edges_) edges_ = new FadingEdges(this);
+        edges_->setGeometry(rect());
+        edges_->fadeInto(ground_, bar->value() > 0, bar->value() < bar->maximum());
     }
 
     ScrollAxis axis_ = ScrollAxis::Vertical;
     ChildViews child_;
+    QColor ground_;
+    FadingEdges* edges_ = nullptr;
 };
 
 }  // namespace
 
-View scrolling(ScrollAxis axis, View child) { return view<ScrollBox>({axis, std::move(child)}); }
+View scrolling(ScrollAxis axis, View child, QColor ground) {
+    return view<ScrollBox>({axis, std::move(child), std::move(ground)});
+}
 View scrolling(View child) { return scrolling(ScrollAxis::Vertical, std::move(child)); }
 
 }  // namespace quillo

@@ -18,6 +18,9 @@ protected:
     bool focusNextPrevChild(bool next) override;
 };
 
+/// Scrolls whatever it lies in until it is seen.
+void bringIntoSight(const QWidget* control);
+
 enum class ScrollAxis : std::uint8_t { Vertical, Horizontal };
 
 /// The innermost list around what has the focus in a panel, such as a row that was just tapped; else the panel.
@@ -26,6 +29,7 @@ QWidget* listWithFocus(QWidget* panel);
 /// Shows one child at the size that it wishes along the axis, at least as large as the room that
 /// there is; across the axis the child fills the room.
 View scrolling(View child);
-View scrolling(ScrollAxis axis, View child);
+/// A strip that scrolls sideways has no bar: where it goes on, it fades into its ground.
+View scrolling(ScrollAxis axis, View child, QColor ground = {});
 
 }  // namespace quillo

@@ -2,6 +2,7 @@
 
 #include "app/animation/clips/clip_editor.h"
 #include "app/animation/clips/clip_trigger_engine.h"
+#include "app/animation/model/clips/clip_store.h"
 #include "app/animation/model/clips/clip_timing.h"
 #include "app/animation/panels/animation/clip_timing_view.h"
 #include "app/animation/panels/animation/trigger_settings.h"
@@ -35,6 +36,7 @@ View AnimationPanel::build() {
     watch(player_);
     watch(session_.document.selection);
     watch(session_.document.part<MeshStore>());
+    watch(session_.document.part<ClipStore>());
     const AnimationClip* const clip = player_.selectedClip();
     const bool hasKeys = clip && !clip->keys.empty();
     // The same sections in every state: the cards beside this one keep their places when a clip is chosen.
@@ -60,10 +62,9 @@ void AnimationPanel::hideEvent(QHideEvent* event) {
 
 View AnimationPanel::clipActions(const AnimationClip* clip) {
     const MotionMessages say = motionMessages();
-    const bool canKey = editor_.canKey();
     std::vector<KStripAction> actions{{.label = say.newClip(),
-                                       .tooltip = canKey ? say.aNewClipOnTheSelectedLayer() : say.selectALayerWithACage(),
-                                       .enabled = canKey,
+                                       .tooltip = keyTooltip(say.aNewClipOnTheSelectedLayer()),
+                                       .enabled = editor_.canKey(),
                                        .onTap = [this] { editor_.addClip(); }}};
     if (clip) {
         actions.push_back({.label = say.deleteClip(),
@@ -131,6 +132,14 @@ Views AnimationPanel::inspector(const AnimationClip& clip) {
 
 // ---- Keys ----
 
+/// What a recording does on the selected layer, or why there is none.
+QString AnimationPanel::keyTooltip(const QString& usual) const {
+    if (!editor_.canKey()) return motionMessages().selectALayerWithACage();
+    const LayerNode* const layer = session_.document.layers.layerNodeById(*session_.document.selection.firstId());
+    const bool isStill = layer && layer->kind() == LayerKind::pose;
+    return isStill ? motionMessages().clipsNeverMoveAPoseLayer() : usual;
+}
+
 View AnimationPanel::keysSection(const AnimationClip* clip) {
     const MotionMessages say = motionMessages();
     const ThemeTokens& theme = appThemeTokensOf(this);
@@ -139,15 +148,14 @@ View AnimationPanel::keysSection(const AnimationClip* clip) {
                             .content = column({view<KText>({.text = trackerMessages().chooseAClipToShowIt(),
                                                             .style = &TextStyleSet::smallMuted,
                                                             .maxLines = 0})})});
-    const bool canKey = editor_.canKey();
     Views rows;
     for (int i = 0; i < int(clip->keys.size()); ++i) rows.add(keyRow(*clip, i));
     return toolSection({.title = poseMessages().keyframes(),
                         .content = scrolling(column(std::move(rows))).expand(),
                         .footer = view<KActionStrip>(
                             {.actions = {{.label = say.addKeyTitle(),
-                                          .tooltip = canKey ? say.theCurrentEditorStateAsTheNext() : say.selectALayerWithACage(),
-                                          .enabled = canKey,
+                                          .tooltip = keyTooltip(say.theCurrentEditorStateAsTheNext()),
+                                          .enabled = editor_.canKey(),
                                           .onTap = [this, id = clip->id] { editor_.addKey(id); },
                                           .color = theme.colors.textPrimary}}}),
                         .padded = false});

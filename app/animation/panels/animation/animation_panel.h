@@ -22,6 +22,7 @@ private:
     View clipSection(const AnimationClip* clip);
     View clipActions(const AnimationClip* clip);
     Views inspector(const AnimationClip& clip);
+    QString keyTooltip(const QString& usual) const;
     View keysSection(const AnimationClip* clip);
     View keyRow(const AnimationClip& clip, int index);
     void goToKey(const QString& clipId, const QString& keyId);

@@ -2,6 +2,7 @@
 
 #include "app/animation/clips/clip_trigger_engine.h"
 #include "app/animation/model/clips/clip_store.h"
+#include "app/animation/model/clips/clip_timing.h"
 #include "app/animation/panels/animation/animation_panel.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/rig/model/mesh_store.h"
@@ -47,6 +48,32 @@ TEST(AnimationPanel, ABlinkIsRecordedTimedAndTriggered) {
     shown.press("Done");
     EXPECT_FALSE(shown.says("Add Key"));
     EXPECT_EQ(studio.commands.undoList().size(), 8u);
+}
+
+TEST(AnimationPanel, ListsTheKeysAtTheirTimes) {
+    Studio studio;
+    studio.shown->press("New Clip");
+    for (const double y : {0.0, 8.0}) studio.record(y);
+    EXPECT_TRUE(studio.shown->says("2 · 0.50s"));
+    studio.document.part<ClipStore>().update(studio.clip().id, [](AnimationClip& clip) { setClipDuration(clip, 900); });
+    studio.shown->settle();
+    EXPECT_TRUE(studio.shown->says("2 · 0.90s")) << studio.shown->texts().join(", ").toStdString();
+}
+
+TEST(AnimationPanel, SaysThatClipsNeverMoveAPoseLayer) {
+    Studio studio;
+    const auto tooltipOf = [&](const char* button) {
+        studio.panel.grab();  // painting sets it
+        return studio.shown->find(button)->toolTip();
+    };
+    const QString usual = tooltipOf("New Clip");
+    studio.add(std::make_unique<PoseLayerNode>(LayerFields{.id = 5}));
+    studio.document.part<MeshStore>().putCage(Cage("head", 5, {{0, 0}, {10, 0}}, {{0, 1}}, {}, {}));
+    studio.document.selection.select(5);
+    studio.shown->settle();
+    EXPECT_NE(tooltipOf("New Clip"), usual);
+    studio.shown->press("New Clip");  // it can move others
+    EXPECT_EQ(tooltipOf("Add Key"), tooltipOf("New Clip"));
 }
 
 TEST(AnimationPanel, IsAsWideWithoutAClip) {

@@ -31,17 +31,6 @@ View value(QString text) {
     return view<KText>({.text = std::move(text), .style = &TextStyleSet::bodySecondary}).expand();
 }
 
-/// A group has no picture of its own: it reaches as far as what lies in it.
-QRect areaOf(const LayerNode& layer) {
-    QRect area(layer.x, layer.y, layer.width, layer.height);
-    if (const auto* group = layerAs<GroupLayer>(&layer); group && area.isEmpty()) {
-        area = {};
-        forEachLayer(group->children,
-                     [&](const LayerNode& within) { area |= QRect(within.x, within.y, within.width, within.height); });
-    }
-    return area;
-}
-
 QString blendModeName(LayerBlendMode mode) {
     const DocumentMessages say = documentMessages();
     switch (mode) {
@@ -95,6 +84,20 @@ View LayerFactsPanel::build() {
                                      .expand()});
                  }),
         });
+}
+
+/// Where the layer was moved to. A group has no picture of its own: it reaches as far as what lies in it.
+QRect LayerFactsPanel::areaOf(const LayerNode& layer) {
+    const auto placed = [this](const LayerNode& one) {
+        const QPointF offset = watch(session_.document.layers.looks().offsetOf(one.id)).value();
+        return QRect(one.x, one.y, one.width, one.height).translated(offset.toPoint());
+    };
+    QRect area = placed(layer);
+    if (const auto* group = layerAs<GroupLayer>(&layer); group && area.isEmpty()) {
+        area = {};
+        forEachLayer(group->children, [&](const LayerNode& within) { area |= placed(within); });
+    }
+    return area;
 }
 
 /// With several layers selected, the images of all of them.

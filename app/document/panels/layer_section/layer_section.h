@@ -22,6 +22,7 @@ protected:
     View build() override;
 
 private:
+    QRect areaOf(const LayerNode& layer);
     Views looks(double labelWidth);
     std::vector<int> chosenImages();
 

@@ -32,6 +32,9 @@ TEST(LayerFacts, tellOfTheChosenLayer) {
     session.document.selection.select(1);
     shown.settle();
     for (const char* text : {"Skin", "40 × 30 px", "(5, 6)", "Opacity"}) EXPECT_TRUE(shown.says(text)) << text;
+    session.document.layers.looks().offsetOf(1).set({10, -20});
+    shown.settle();
+    EXPECT_TRUE(shown.says("(15, -14)"));
 
     session.document.selection.select(2, true);
     shown.settle();
@@ -45,6 +48,9 @@ TEST(LayerFacts, tellOfTheChosenLayer) {
     session.document.selection.select(3);
     shown.settle();
     for (const char* text : {"Ears", "110 × 30 px", "(100, 40)"}) EXPECT_TRUE(shown.says(text)) << text;
+    session.document.layers.looks().offsetOf(5).set({0, -10});
+    shown.settle();
+    EXPECT_TRUE(shown.says("(100, 30)"));
     EXPECT_FALSE(shown.says("Opacity"));
 }
 

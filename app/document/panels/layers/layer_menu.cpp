@@ -24,6 +24,10 @@ Task<> unify(MeshLayerBuilder& builder, std::vector<int> images) {
 
 }  // namespace
 
+QString renameKey(const EditorContext& session) {
+    return session.workspace.workspace() == AppMode::rig ? QString() : QStringLiteral("F2");
+}
+
 std::vector<KMenuItem> layerMenu(EditorContext& session, int layer, std::function<void()> rename) {
     const CanvasMessages say = canvasMessages();
     const LayerSelection& selection = session.document.selection;
@@ -35,7 +39,9 @@ std::vector<KMenuItem> layerMenu(EditorContext& session, int layer, std::functio
                  [&](int id) { return session.part<RemeshService>().canRemesh(id); });
 
     std::vector<KMenuItem> items{
-        {.label = commonMessages().rename(), .shortcut = QStringLiteral("F2"), .onTap = std::move(rename)},
+        {.label = commonMessages().rename(),
+         .shortcut = renameKey(session),
+         .onTap = std::move(rename)},
         {.label = commonMessages().copy(), .onTap = [&session] { session.part<LayerEditService>().copyLayer(); }},
         {.label = documentMessages().deleteLayer(),
          .onTap = [&session] { session.part<LayerEditService>().deleteSelectedLayers(); }},

@@ -57,6 +57,7 @@ View LayersPanel::build() {
     watch(document_.part<LayerGroups>());
     watch(document_.part<PoseBindings>().changed());
     watch(memory_.search);
+    watch(session_.workspace);
     updateRows();
     return column({
         view<KSegmentedChoice<LayersView>>(
@@ -150,6 +151,7 @@ View LayersPanel::layerRow(const LayerRow& row, const LayerNode& layer) {
                                   renamedLayer_ = id;
                                   requestRebuild();
                               },
+                          .keepsF2 = !renameKey(session_).isEmpty(),
                           .onRenamed = [this, id](const QString& name) { renameLayer(id, name); },
                           .dragging = {.id = memory_.view == LayersView::psd ? std::optional<std::int64_t>(id)
                                                                             : std::nullopt,
@@ -206,6 +208,7 @@ View LayersPanel::groupRow(const LayerRow& row) {
                                   renamedGroup_ = group;
                                   requestRebuild();
                               },
+                          .keepsF2 = !renameKey(session_).isEmpty(),
                           .onRenamed = [this, group](const QString& name) { renameGroup(group, name); },
                       })
         .key(group);
@@ -287,7 +290,7 @@ void LayersPanel::showGroupMenu(const QString& group, bool isHighlighted, QPoint
         renamedGroup_ = group;
         requestRebuild();
     };
-    const QString shortcut = isHighlighted ? QStringLiteral("F2") : QString();  // it means the highlighted row
+    const QString shortcut = isHighlighted ? renameKey(session_) : QString();  // it means the highlighted row
     pushThemedPopupRoute(this, {{.label = commonMessages().rename(), .shortcut = shortcut, .onTap = rename}}, global);
 }
 

@@ -211,6 +211,9 @@ TEST(LayerMenu, offersWhatTheLayersAllow) {
         for (const KMenuItem& entry : layerMenu(session.context, clicked, {})) labels << entry.label;
         return labels.join('|');
     };
+    EXPECT_EQ(layerMenu(session.context, 1, {}).front().shortcut, "F2");
+    session.workspace.enterWorkspace(AppMode::rig);  // where the key opens a panel
+    EXPECT_EQ(layerMenu(session.context, 1, {}).front().shortcut, "");
     const QString always = "Rename|Copy|Delete layer";
     EXPECT_EQ(entries({1}, 1), always + "||Remesh (Custom)...|Remesh (Adaptive Default)");
     EXPECT_EQ(entries({1, 2}, 3), always);

@@ -17,6 +17,7 @@
 #include "app/rig/expressions/mocap_keyframes.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/expressions/key_package_list.h"
+#include "app/rig/panels/expression/keyframes_panel.h"
 #include "app/rig/panels/parts/drive_clip.h"
 #include "app/rig/panels/parts/entry_menu.h"
 #include "app/rig/panels/parts/expression_parts.h"
@@ -163,11 +164,7 @@ View ExpressionPanel::expressionSection() {
                                                                .style = &TextStyleSet::smallMuted,
                                                                .maxLines = 0})});
                                }),
-                          view<KTextFieldRow>({.value = expressions_.nextFreeName(),
-                                               .hint = say.keyframeName(),
-                                               .button = commonMessages().add(),
-                                               .buttonTooltip = say.saveTheEditorsCurrentStateAsA(),
-                                               .onSubmit = [this](const QString& name) { expressions_.createNamed(name); }})}),
+                          newExpressionRow(expressions_)}),
         .padded = false,
     });
 }

@@ -90,17 +90,21 @@ View NewExpressionPanel::build() {
         {.title = poseMessages().expression(), .key = "expression", .sections = {newSection(), relaxSection()}});
 }
 
+View newExpressionRow(ExpressionController& expressions) {
+    const PoseMessages say = poseMessages();
+    return view<KTextFieldRow>({.value = expressions.nextFreeName(),
+                                .hint = say.keyframeName(),
+                                .button = commonMessages().add(),
+                                .buttonTooltip = say.saveTheEditorsCurrentStateAsA() + u'\n' + say.looksNeedACage(),
+                                .onSubmit = [&expressions](const QString& name) { expressions.createNamed(name); }});
+}
+
 View NewExpressionPanel::newSection() {
     const PoseMessages say = poseMessages();
     return toolSection({.title = say.keyframe(),
                         .width = KToolWidth::narrow,
                         .elastic = true,
-                        .content = column({view<KTextFieldRow>(
-                            {.value = expressions_.nextFreeName(),
-                             .hint = say.keyframeName(),
-                             .button = commonMessages().add(),
-                             .buttonTooltip = say.saveTheEditorsCurrentStateAsA(),
-                             .onSubmit = [this](const QString& name) { expressions_.createNamed(name); }})}),
+                        .content = column({newExpressionRow(expressions_)}),
                         .padded = false});
 }
 

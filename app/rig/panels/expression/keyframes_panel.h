@@ -25,6 +25,9 @@ private:
     ExpressionController& expressions_;
 };
 
+/// The next expression's name, and the button that keeps the rig's present state under it.
+View newExpressionRow(ExpressionController& expressions);
+
 /// The card that keeps what the artist has made as an expression, and takes poses and expressions back towards rest.
 class NewExpressionPanel final : public Panel {
 public:

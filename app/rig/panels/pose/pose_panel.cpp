@@ -242,6 +242,7 @@ View PosePanel::headSection(int layer) {
         .footer = keyframeTools({
             .hint = say.theHeadPadPosesThePoseLayer(),
             .drives = drivesPose_,
+            .drivesTooltip = say.thePadStaysWithinThePoses(),
             .hasSelected = hasSelected,
             .canUpdate = !isTaken,
             .whyNoneSelected = hasCage ? say.selectAKeyframeFirst() : canvasMessages().noCageOnThisLayer(),
@@ -335,7 +336,8 @@ View PosePanel::keyframeTools(KeyframeTools tools) {
                                     [this, drives = &tools.drives](bool on) {
                                         *drives = on;
                                         requestRebuild();
-                                    }}),
+                                    }})
+                 .tooltip(std::move(tools.drivesTooltip)),
              view<KText>({.text = tools.hint, .style = &TextStyleSet::smallMuted}).expand()})
             .height(theme.sizes.row),
         view<KActionStrip>({.actions = {{.label = settingsMessages().update(),

@@ -29,6 +29,7 @@ private:
     struct KeyframeTools {
         QString hint;
         bool& drives;
+        QString drivesTooltip = {};
         bool hasSelected;
         bool canUpdate;
         QString whyNoneSelected;

@@ -36,6 +36,7 @@ View TransitionPanel::build() {
          .sections = {graphSection(),
                       toolSection({.title = motionMessages().timingProfile(),
                                    .width = KToolWidth::flex,
+                                   .minWidth = appThemeTokensOf(this).sizes.rackFlex,
                                    .content = widget<TimingProfile>([&session = session_] {
                                                   return std::make_unique<TimingProfile>(session);
                                               }).expand(),

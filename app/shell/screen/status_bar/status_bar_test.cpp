@@ -89,6 +89,9 @@ TEST(StatusBar, tellsWhatHappensAndWhatItCosts) {
     ShownPanel::settle();
     EXPECT_TRUE(studio.shown->says("i 0.3 · d 1.5"));  // stays while the work goes on
     if (const QByteArray file = qgetenv("QUILLO_PICTURE"); !file.isEmpty()) studio.window.grab().save(file);
+    QTest::keyClick(studio.window.windowHandle(), Qt::Key_Escape);
+    ShownPanel::settle();
+    EXPECT_FALSE(studio.shown->says("i 0.3 · d 1.5"));
 }
 
 TEST(StatusBar, listsNoticesUntilTheyAreDismissed) {

@@ -157,6 +157,11 @@ void DocumentCanvasPainter::paintStep(LayerViewSource& source, const LayerDocume
     if (picture.isUnfinished()) runLater(milliseconds(0), [this] { notifyListeners(); });
 }
 
+bool DocumentCanvasPainter::isWhole() const {
+    if (isLoadingLights_) return false;
+    return !device_ || !(device_->isSoftware() ? device_->isArriving : device_->textures.unfinished());
+}
+
 bool DocumentCanvasPainter::sendPictures(LayerViewSource& source, const CanvasPaint& paint) {
     makeDevice();
     const LayerDocument* document = source.layerTree();

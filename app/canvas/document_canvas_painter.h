@@ -62,6 +62,9 @@ public:
     /// bound, and blending, scissor and depth test off.
     void paint(LayerViewSource& source, const CanvasPaint& paint);
 
+    /// Whether the last paint showed everything, as far as it can be shown.
+    bool isWhole() const;
+
     /// Sends pictures that such a paint with `wait` will need, for a few milliseconds. True when all are there.
     bool sendPictures(LayerViewSource& source, const CanvasPaint& paint);
 

@@ -16,6 +16,7 @@
 #include "app/rig/keys/rig_input_state.h"
 #include "app/rig/panels/model/drive_rows.h"
 #include "app/settings/database/preferences_store.h"
+#include "app/settings/keys/input_mapping_service.h"
 #include "app/shell/docks/multi_window_service.h"
 #include "app/shell/docks/panel_table.h"
 #include "app/shell/docks/workspace_docks.h"
@@ -29,6 +30,7 @@
 #include "app/stage/panels/perspective/stage_side_panel.h"
 #include "app/stage/panels/staging/staging_panel.h"
 #include "app/stage/panels/window/stage_window.h"
+#include "app/stage/view/backdrop_video.h"
 #include "app/stage/view/stage_view.h"
 #include "app/tracker/drive/tracker_drive_settings.h"
 #include "app/tracker/panels/library/mocap_library_panel.h"
@@ -80,7 +82,7 @@ bool editStage(ServiceLocator& services, AppAction action) {
         case AppAction::deleteSelection: {
             EditorSession* const front = scene.currentDocument();
             const bool isDone = front && front->context().part<DeleteTargetService>().deleteTarget();
-            if (const StageItem* const item = isDone ? nullptr : scene.selected()) scene.removeItem(item->id());
+            if (const StageItem* const item = isDone ? nullptr : scene.chosen()) scene.removeItem(item->id());
             return true;
         }
         default: return false;
@@ -195,10 +197,9 @@ void registerStage(ServiceLocator& services) {
                                .documentsChanged = &tabs,
                                .isVisible = [&] { return orchestrator.workspace() == AppMode::stage || stage.isWindowShown(); }});
     });
+    services.addLazy<BackdropVideo>([&services] { return std::make_unique<BackdropVideo>(services.get<StageService>()); });
     services.addLazy<StageHistory>([&services] {
-        auto& orchestrator = services.get<AppOrchestrator>();
-        return std::make_unique<StageHistory>(services.get<StageScene>(), services.get<StageService>(),
-                                              [&orchestrator] { return orchestrator.workspace() == AppMode::stage; });
+        return std::make_unique<StageHistory>(services.get<StageScene>(), services.get<StageService>());
     });
     services.addLazy<DepthModelDownloader>([] { return std::make_unique<DepthModelDownloader>(); });
     services.addLazy<BakeRenderer>([] { return std::make_unique<BakeRenderer>(); });
@@ -221,17 +222,19 @@ void registerStage(ServiceLocator& services) {
 
 void addStagePanels(ServiceLocator& services, PanelTable& panels) {
     panels.addLasting(PanelPlace::stageView, [&services] {
-        return std::make_unique<StageView>(services.get<StageService>(), services.get<StageScene>(), StageView::Place::dock);
+        return std::make_unique<StageView>(services.get<StageService>(), services.get<StageScene>(),
+                                           services.get<BackdropVideo>(), StageView::Place::dock);
     });
     panels.addLasting(PanelPlace::stageWindow, [&services] {
         auto& windows = services.get<MultiWindowService>();
         return std::make_unique<StageWindowContent>(
-            services.get<StageService>(), services.get<StageScene>(),
+            services.get<StageService>(), services.get<StageScene>(), services.get<BackdropVideo>(),
             [&windows] { windows.startPanelDrag(pop_out::kStage); }, [&windows] { windows.hidePanel(pop_out::kStage); });
     });
     panels.addLasting(PanelPlace::scenes, [&services] {
         const auto open = [&services](QStringList paths) { return services.get<TabManager>().openPaths(std::move(paths)); };
-        return std::make_unique<StageItemsPanel>(services.get<StageScene>(), services.get<StageService>(), open);
+        return std::make_unique<StageItemsPanel>(services.get<StageScene>(), services.get<StageService>(),
+                                                 services.get<InputMappingService>(), open);
     });
     panels.addLasting(PanelPlace::stagingPanel,
                       [&services] { return std::make_unique<StagingPanel>(services.get<StageService>()); });
@@ -246,11 +249,15 @@ void addStagePanels(ServiceLocator& services, PanelTable& panels) {
 Subscription startStage(ServiceLocator& services) {
     auto& orchestrator = services.get<AppOrchestrator>();
     auto& stage = services.get<StageService>();
+    auto& scene = services.get<StageScene>();
     auto& nudger = services.get<LightNudger>();
     services.get<StageHistory>();
     orchestrator.setStageEdits([&services](AppAction action) { return editStage(services, action); });
     ListenerScope& scope = services.get<StageListeners>().scope;
-    scope.listen(services.get<MultiWindowService>(), [&stage] { stage.onWindowsChanged(); });
+    scope.listen(services.get<MultiWindowService>(), [&stage, &scene] {
+        stage.onWindowsChanged();
+        scene.onShownOrHidden();
+    });
     scope.listen(services.get<TabManager>(), [&services, &orchestrator, &open = services.get<StageListeners>().documents] {
         const auto& tabs = services.get<TabManager>().tabs();
         const auto now = std::ranges::count_if(tabs, [](const DocumentTabPtr& tab) { return !tab->isEmpty(); });
@@ -261,14 +268,15 @@ Subscription startStage(ServiceLocator& services) {
     scope.listen(orchestrator.actionRun(), [&nudger](AppAction action) {
         if (isLightAction(action)) nudger.start();
     });
-    scope.listen(orchestrator.actionRun(), [&orchestrator, &scene = services.get<StageScene>()](AppAction action) {
+    scope.listen(orchestrator.actionRun(), [&orchestrator, &scene](AppAction action) {
         if (orchestrator.workspace() != AppMode::stage || !scene.selected()) return;
         if (action == AppAction::layerUp) scene.moveItem(scene.selected()->id(), 1);
         if (action == AppAction::layerDown) scene.moveItem(scene.selected()->id(), -1);
     });
     listenToKeys(services);
-    return orchestrator.workspaceEntered().listen([&services](AppMode, AppMode entered) {
+    return orchestrator.workspaceEntered().listen([&services, &scene](AppMode, AppMode entered) {
         if (entered == AppMode::stage) enterStage(services);
+        scene.onShownOrHidden();
     });
 }
 

@@ -5,9 +5,11 @@
 #include "app/document/commands/command_stack.h"
 #include "app/document/project/document_file_state.h"
 #include "app/engine/context/delete_target_service.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/shell/editor/editor_testing.h"
 #include "app/stage/history/stage_history.h"
+#include "app/stage/panels/items/documents_menu.h"
 #include "app/stage/scene/scene_file.h"
 #include "app/stage/service/stage_service.h"
 #include "app/tracker/drive/live_drive.h"
@@ -96,6 +98,50 @@ TEST(StageScene, DeleteTakesTheSelectedItemWhereTheStageIsSeen) {
     EXPECT_EQ(scene.items().size(), 1u);
 }
 
+TEST(StageScene, leavesDeleteToWhatTheArtistChose) {
+    Troupe troupe;
+    StageScene& scene = troupe.scene;
+    scene.addDocument(troupe.documents().front());
+    auto& deleting = troupe.open[0]->context().part<DeleteTargetService>();
+    const auto letGuestIn = [&] { scene.addItem(std::make_unique<StageRuntimeItem>(nullptr), true); };
+
+    int clips = 1;
+    deleting.choose({.isHighlighted = [] { return true; }, .remove = [&clips] { --clips; }});
+    letGuestIn();
+    EXPECT_TRUE(deleting.deleteTarget());
+    EXPECT_EQ(clips, 0);
+
+    scene.selectItem(scene.items()[0]->id());
+    letGuestIn();
+    EXPECT_TRUE(deleting.deleteTarget()) << "no layer of the document either";
+    EXPECT_EQ(scene.items().size(), 3u);
+    EXPECT_EQ(scene.chosen(), nullptr);
+}
+
+TEST(StageScene, keepsItsItemsTogetherWhenTheStageIsResized) {
+    Troupe troupe;
+    StageScene& scene = troupe.scene;
+    for (const StageDocument& document : troupe.documents()) scene.addDocument(document);
+    scene.items()[1]->position = {1700, 900};
+    const StageArrangement before = scene.arrangement();
+    scene.setSize({960, 1080});
+    EXPECT_EQ(scene.items()[0]->transform().box(), QRectF(0, 300, 960, 480));
+    EXPECT_EQ(scene.items()[1]->position, QPointF(850, 720));
+    EXPECT_EQ(scene.placeFor({1000, 1000}).scale, 0.54) << "it is whole on the broad stage, too";
+    scene.setSize({333, 777});
+    scene.setSize({1920, 1080});
+    EXPECT_EQ(scene.arrangement(), before);
+
+    // What was arranged on a high stage is whole on a broad one.
+    scene.setSize({960, 1080});
+    StageItemTransform high = scene.items()[0]->transform();
+    high.scale = 1080 / high.document.height();
+    high.position = {0, 0};
+    scene.placeItem(scene.items()[0]->id(), high);
+    scene.setSize({1920, 1080});
+    EXPECT_DOUBLE_EQ(scene.items()[0]->transform().box().height(), 1080);
+}
+
 TEST(StageScene, movesWithTheTrackedFace) {
     Troupe troupe;
     for (const StageDocument& document : troupe.documents()) troupe.scene.addDocument(document);
@@ -134,6 +180,52 @@ TEST(StageScene, givesBackWhatIsNotDrivenAnyMore) {
     EXPECT_FALSE(isDriven(0));
 }
 
+TEST(StageScene, givesAHeldFaceBackToEveryDocumentUntilTheStageIsHidden) {
+    Troupe troupe;
+    for (const StageDocument& document : troupe.documents()) troupe.scene.addDocument(document);
+    std::vector<int> shown(2);
+    for (int i = 0; i < 2; ++i) {
+        EditorContext& session = troupe.open[i]->context();
+        session.part<TrackerDriveSettings>().setDrivesExpressions(true);
+        session.part<LiveDriveTakers>().kernelSchema = [] { return KernelSchema(); };
+        session.part<LiveDriveTakers>().predict = [&shown, i](const KernelSample&) {
+            ++shown[i];
+            return KernelWeightsRequest();
+        };
+    }
+    const auto holdsFace = [&](int i) { return troupe.open[i]->context().part<LookedAt>().isAny(); };
+    troupe.open[0]->context().part<MocapController>().setManualFrame({.blendShapes = {{"jawOpen", 1}}});
+    ASSERT_TRUE(holdsFace(0) && holdsFace(1));
+    for (int i = 0; i < 2; ++i) {
+        shown[i] = 0;
+        troupe.open[i]->context().part<LookedAt>().putAside();  // and at once no more, as in a save
+        EXPECT_EQ(shown[i], 1);
+    }
+
+    troupe.isVisible = false;
+    troupe.scene.onShownOrHidden();
+    EXPECT_TRUE(holdsFace(0)) << "its own take";
+    EXPECT_FALSE(holdsFace(1));
+    troupe.isVisible = true;
+    troupe.scene.onShownOrHidden();
+    EXPECT_TRUE(holdsFace(1));
+}
+
+TEST(StageScene, remembersTheSwitchesOfADocumentThatIsTakenOff) {
+    Troupe troupe;
+    StageScene& scene = troupe.scene;
+    const auto tick = [&] { stageDocumentsMenu(scene, nullptr).front().onTap(); };
+    tick();
+    EXPECT_FALSE(scene.items()[0]->mocap);
+    scene.items()[0]->mocap = true;
+    scene.items()[0]->hotkeys = false;
+    tick();
+    EXPECT_TRUE(scene.items().empty());
+    tick();
+    EXPECT_TRUE(scene.items()[0]->mocap && !scene.items()[0]->hotkeys);
+    EXPECT_EQ(scene.items()[0]->position, QPointF());
+}
+
 TEST(StageScene, isKeptInAFile) {
     Troupe troupe;
     StageScene& scene = troupe.scene;
@@ -157,7 +249,7 @@ TEST(StageHistory, takesEverythingBackInTheOrderInWhichItWasDone) {
     StageScene& scene = troupe.scene;
     StageService stage(nullptr, {});
     for (const StageDocument& document : troupe.documents()) scene.addDocument(document);
-    StageHistory history(scene, stage, [] { return true; });
+    StageHistory history(scene, stage);
     const StageArrangement start = scene.arrangement();
     const StageSettings settings = stage.settings();
 
@@ -191,13 +283,31 @@ TEST(StageHistory, takesEverythingBackInTheOrderInWhichItWasDone) {
     EXPECT_LE(scene.items().size(), 1u);
 }
 
+TEST(StageHistory, takesTheNewestBackFirstWhereverItWasMade) {
+    Troupe troupe;
+    StageService stage(nullptr, {});
+    troupe.scene.addDocument(troupe.documents().front());
+    StageHistory history(troupe.scene, stage);
+    std::vector<int> edits(2);
+    const QColor before = stage.settings().backgroundColor;
+    stage.setBackgroundColor(Qt::red);
+    for (int i = 0; i < 2; ++i)
+        troupe.open[i]->context().commands.push(
+            std::make_unique<ClosureCommand>([&edits, i] { ++edits[i]; }, [&edits, i] { --edits[i]; }));
+    history.undo();
+    EXPECT_THAT(edits, ElementsAre(0, 1)) << "the second document isn't in sight";
+    EXPECT_EQ(stage.settings().backgroundColor, QColor(Qt::red));
+    history.undo();
+    EXPECT_EQ(stage.settings().backgroundColor, before);
+}
+
 TEST(StageHistory, bringsARemovedGuestBackUntilItLeaves) {
     Troupe troupe;
     StageScene& scene = troupe.scene;
     StageService stage(nullptr, {});
     scene.addDocument(troupe.documents().front());
     const qint64 guest = scene.addItem(std::make_unique<StageRuntimeItem>(nullptr)).id();
-    StageHistory history(scene, stage, [] { return true; });
+    StageHistory history(scene, stage);
     scene.removeItem(guest);
     history.undo();
     EXPECT_TRUE(scene.item(guest));
@@ -218,7 +328,7 @@ TEST(StageHistory, hasNoStepForWhatCameOrLeftWithAGuest) {
     Troupe troupe;
     StageScene& scene = troupe.scene;
     StageService stage(nullptr, {});
-    StageHistory history(scene, stage, [] { return true; });
+    StageHistory history(scene, stage);
     scene.addCurrentDocument();
     const qint64 guest = scene.addItem(std::make_unique<StageRuntimeItem>(nullptr)).id();
     history.undo();

@@ -116,10 +116,17 @@ Task<qint64> CollabLender::show(QByteArray runtime, QString name) {
     with_.stage.addCurrentDocument();
     auto item =
         std::make_unique<StageRuntimeItem>(std::make_unique<LiveModelSession>(with_.core, std::move(loaded.model)));
-    const FittedContent fitted = fitCentered(with_.stage.size(), item->documentSize());
-    item->name = name;
-    item->position = fitted.offset;
-    item->scale = fitted.scale;
+    ShownModel& shown = shown_[name];
+    const StageItemState* const before = with_.stage.lastStateOf({.model = shown.item});
+    if (before && shown.size == item->documentSize()) {
+        item->setState(*before);
+    } else {
+        const FittedContent fitted = with_.stage.placeFor(item->documentSize());
+        item->name = name;
+        item->position = fitted.offset;
+        item->scale = fitted.scale;
+    }
+    shown = {item->id(), item->documentSize()};
     co_return with_.stage.addItem(std::move(item), true).id();
 }
 

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <map>
+
+#include <QSizeF>
+
 #include "app/cloud/documents/open_documents_port.h"
 #include "app/cloud/state/qil_cloud_service.h"
 #include "app/collab/session/collab_stage_port.h"
@@ -41,7 +45,13 @@ private:
     RigFrameSource liveStateOf(const CollabPick& pick) const;
     Task<QString> lendOne(EditorSession* session, WeakGuard alive, QString recipient);
 
+    struct ShownModel {
+        qint64 item = 0;
+        QSizeF size{};  // of its document
+    };
+
     const Inputs with_;
+    std::map<QString, ShownModel> shown_;  // the last of each name, which tells whose it is
     LifetimeGuard guard_;
 };
 

@@ -61,8 +61,17 @@ TEST(CollabLender, ShowsAndMovesWhatOthersLent) {
     for (int i = 0; i < 30; ++i) model.updateNow(0.05f);
     EXPECT_NE(model.mesh(kFace)->vertices(), before);
 
+    stage.item(id)->name = "Leon's fox";
+    stage.item(id)->position = {7, 8};
+    const StageItemState arranged = stage.item(id)->state();
     lender.remove(id);
     EXPECT_THAT(stage.items(), SizeIs(0));
+    const auto lendAgain = [&](const QString& name) {
+        const QByteArray runtime(reinterpret_cast<const char*>(file.data()), qsizetype(file.size()));
+        return stage.item(valueOf(lender.show(runtime, name)))->state();
+    };
+    EXPECT_EQ(lendAgain("@leon"), arranged);
+    EXPECT_EQ(lendAgain("@mira").name, "@mira");
     lender.drive(id, {.headDirection = QPointF(0, 0)});
     EXPECT_NE(endOf(lender.show("no model", "@leon")).failure, "");
     EXPECT_THAT(endOf(lender.lend("leon")).failure.toStdString(),

@@ -39,10 +39,9 @@ const DocumentCommand* newestOf(const CommandStack::Commands& commands) {
 
 }  // namespace
 
-StageHistory::StageHistory(StageScene& scene, StageService& stage, std::function<bool()> isStageOpen)
+StageHistory::StageHistory(StageScene& scene, StageService& stage)
     : scene_(scene),
       stage_(stage),
-      isStageOpen_(std::move(isStageOpen)),
       settleSoon_("StageHistory", kRest, [this] { QGuiApplication::mouseButtons() ? settleSoon_.request() : settle(); }),
       last_(state()) {
     listeners_.listen(scene_, [this] {
@@ -92,7 +91,7 @@ void StageHistory::onCommands(EditorSession& session) {
     const CommandStack& commands = session.context().commands;
     const DocumentCommand* const newest = newestOf(commands.undoList());
     const bool isNew = std::exchange(newest_[&session], newest) != newest && newest && commands.redoList().empty();
-    if (!isNew || isRunning_ || !isStageOpen_()) return;
+    if (!isNew || isRunning_) return;
     settle();
     record(DocumentEdit{&session, session.watch(), newest});
 }
@@ -123,13 +122,20 @@ bool StageHistory::run(const Step& step, bool forwards) {
     return true;
 }
 
-/// The newest step that still makes sense, which goes from one list to the other.
+/// Nobody takes back what he doesn't see.
+bool StageHistory::isInSight(const Step& step) const {
+    const auto* const edit = std::get_if<DocumentEdit>(&step);
+    return !edit || !edit->open || edit->session == scene_.currentDocument() || scene_.itemFor(*edit->session);
+}
+
+/// The newest step in sight that still makes sense, which goes from one list to the other.
 bool StageHistory::runNewest(std::vector<Step>& from, std::vector<Step>& to, bool forwards) {
-    while (!from.empty()) {
-        Step step = std::move(from.back());
-        from.pop_back();
+    for (auto next = from.end(); next != from.begin();) {
+        if (!isInSight(*--next)) continue;
+        const Step step = std::move(*next);
+        next = from.erase(next);
         if (!run(step, forwards)) continue;
-        to.push_back(std::move(step));
+        to.push_back(step);
         return true;
     }
     return false;

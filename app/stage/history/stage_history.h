@@ -16,12 +16,11 @@ class DocumentCommand;
 class StageService;
 
 /// Undo and redo for the stage. Nobody has to tell it of an edit: once the artist's hand rests, what is different from
-/// before is one step, be it an item, a light or the backdrop. Edits of the documents are steps too when they are made
-/// on the stage, so that everything is taken back in the order in which it was done.
+/// before is one step, be it an item, a light or the backdrop. Edits of the documents are steps too, wherever they are
+/// made, so that everything is taken back in the order in which it was done.
 class StageHistory {
 public:
-    /// `isStageOpen` tells whether the artist works on the stage.
-    StageHistory(StageScene& scene, StageService& stage, std::function<bool()> isStageOpen);
+    StageHistory(StageScene& scene, StageService& stage);
 
     /// Goes on with the history of the document in front when nothing on the stage is left to undo.
     void undo();
@@ -52,11 +51,11 @@ private:
     void followDocuments();
     void onCommands(EditorSession& session);
     bool runNewest(std::vector<Step>& from, std::vector<Step>& to, bool forwards);
+    bool isInSight(const Step& step) const;
     bool run(const Step& step, bool forwards);
 
     StageScene& scene_;
     StageService& stage_;
-    const std::function<bool()> isStageOpen_;
     Debouncer settleSoon_;
     State last_;
     std::vector<Step> undo_;

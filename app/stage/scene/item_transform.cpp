@@ -27,6 +27,13 @@ void turnDirection(StageLight& light, double angle) {
 
 }  // namespace
 
+bool StageItemState::operator==(const StageItemState& other) const {
+    const auto rest = [](const StageItemState& state) {
+        return std::tie(state.name, state.position, state.rot, state.z, state.visible, state.mocap, state.hotkeys);
+    };
+    return qFuzzyCompare(scale, other.scale) && rest(*this) == rest(other);
+}
+
 QTransform StageItemTransform::toStage() const {
     const QPointF middle = centre();
     QTransform transform;

@@ -25,7 +25,8 @@ struct StageItemState {
     bool mocap = false;   // follows the tracked face
     bool hotkeys = true;  // hears keys while another document is in front
 
-    bool operator==(const StageItemState&) const = default;
+    /// Places are compared as finely as they can be computed.
+    bool operator==(const StageItemState& other) const;
 };
 
 /// Where an item stands on the stage, in its pixels. It is scaled from its top left corner and turned about its middle.

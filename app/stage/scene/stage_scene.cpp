@@ -8,6 +8,7 @@
 #include "app/engine/context/editor_context.h"
 #include "app/stage/scene/scene_file.h"
 #include "app/tracker/drive/frame_drive.h"
+#include "app/tracker/drive/live_drive.h"
 #include "app/tracker/playback/mocap_bridge.h"
 #include "app/tracker/playback/mocap_controller.h"
 
@@ -25,7 +26,7 @@ QString projectPathOf(StageItem& item) {
 
 }  // namespace
 
-StageScene::StageScene(Inputs inputs) : with_(std::move(inputs)) {
+StageScene::StageScene(Inputs inputs) : with_(std::move(inputs)), isShown_(with_.isVisible()) {
     if (with_.documentsChanged) documents_ = with_.documentsChanged->listen([this] { onDocumentsChanged(); });
     itself_ = listen([this] { onTrackerFrame(face_); });
     followCurrentDocument();
@@ -35,8 +36,32 @@ StageScene::~StageScene() = default;
 
 void StageScene::setSize(QSizeF size) {
     if (size.width() < 1 || size.height() < 1 || size == size_) return;
-    size_ = size;
+    fitInto(size);
     notifyListeners();
+}
+
+/// About its middle, and so that they stand as they did when the stage is back at a size that it had.
+void StageScene::fitInto(QSizeF size) {
+    const double zoom = zoomAt(size) / zoomAt(size_);
+    const QPointF before = QRectF({}, size_).center(), after = QRectF({}, size).center();
+    const auto fit = [&](StageItemState& state) {
+        state.position = (state.position - before) * zoom + after;
+        state.scale *= zoom;
+    };
+    for (const auto& item : items_) fit(*item);
+    for (StageArrangement::Item& item : left_) fit(item.state);
+    size_ = size;
+}
+
+double StageScene::zoomAt(QSizeF size) const {
+    return std::min(size.width() / arrangedAt_.width(), size.height() / arrangedAt_.height());
+}
+
+FittedContent StageScene::placeFor(QSizeF document) const {
+    QRectF room({}, arrangedAt_ * zoomAt(size_));
+    room.moveCenter(QRectF({}, size_).center());
+    const FittedContent fitted = fitCentered(room.size(), document);
+    return {fitted.scale, fitted.offset + room.topLeft()};
 }
 
 // ---- Items ----
@@ -54,7 +79,10 @@ StageSceneItem* StageScene::itemFor(const EditorSession& session) const {
 
 StageItem& StageScene::addItem(std::unique_ptr<StageItem> item, bool select) {
     StageItem& added = *items_.emplace_back(std::move(item));
-    if (select) choose(added.id());
+    if (select) {
+        selected_ = added.id();
+        isChosen_ = false;
+    }
     added.attach();
     notifyListeners();
     return added;
@@ -63,7 +91,7 @@ StageItem& StageScene::addItem(std::unique_ptr<StageItem> item, bool select) {
 void StageScene::addDocument(const StageDocument& document) {
     const LayerDocument* const tree = document.session->context().document.layers.document();
     if (!tree || tree->width <= 0 || tree->height <= 0 || itemFor(*document.session)) return;
-    const FittedContent fitted = fitCentered(size_, QSizeF(tree->width, tree->height));
+    const FittedContent fitted = placeFor(QSizeF(tree->width, tree->height));
     auto item = std::make_unique<StageSceneItem>(document);
     item->position = fitted.offset;
     item->scale = fitted.scale;
@@ -83,6 +111,9 @@ void StageScene::removeItem(qint64 id) {
     if (found == items_.end()) return;
     std::unique_ptr<StageItem> removed = std::move(*found);
     items_.erase(found);
+    const StageArrangement::Item place = placeOf(*removed);
+    std::erase_if(left_, [&](const auto& each) { return each.isSameAs(place); });
+    left_.push_back(place);
     if (selected_ == id) selected_ = 0;
     notifyListeners();
     removed->release();
@@ -106,6 +137,19 @@ void StageScene::moveItem(qint64 id, int places) {
     notifyListeners();
 }
 
+void StageScene::placeItem(qint64 id, const StageItemTransform& to) {
+    StageItem* const placed = item(id);
+    if (!placed) return;
+    placed->setTransform(to);
+    arrangedAt_ = size_;
+    notifyListeners();
+}
+
+const StageItemState* StageScene::lastStateOf(const StageArrangement::Item& item) const {
+    const auto found = std::ranges::find_if(left_, [&](const auto& each) { return each.isSameAs(item); });
+    return found == left_.end() ? nullptr : &found->state;
+}
+
 void StageScene::selectItem(qint64 id) {
     const qint64 before = selected_;
     choose(id);
@@ -115,12 +159,16 @@ void StageScene::selectItem(qint64 id) {
 /// The Delete key means it wherever the stage is seen, also in a window of its own.
 void StageScene::choose(qint64 id) {
     selected_ = id;
+    isChosen_ = true;
     EditorSession* const front = with_.current();
     if (!front) return;
     auto& deleting = front->context().part<DeleteTargetService>();
     if (!item(id)) return deleting.clear();
-    deleting.choose({.isHighlighted = [this, id] { return with_.isVisible() && selected_ == id; },
-                     .remove = [this, id] { removeItem(id); }});
+    // Once another item is selected because it came, the key takes nothing.
+    deleting.choose({.isHighlighted = [this, id] { return with_.isVisible() && item(id); },
+                     .remove = [this, id] {
+                         if (selected_ == id) removeItem(id);
+                     }});
 }
 
 // ---- All at once ----
@@ -132,7 +180,7 @@ StageArrangement::Item StageScene::placeOf(const StageItem& item) {
 }
 
 StageArrangement StageScene::arrangement() const {
-    StageArrangement all;
+    StageArrangement all{.size = size_, .arrangedAt = arrangedAt_};
     for (const auto& item : items_) all.items.push_back(placeOf(*item));
     return all;
 }
@@ -144,6 +192,8 @@ void StageScene::restore(const StageArrangement& wanted) {
         return found == from.end() ? nullptr : std::move(*found);
     };
     const std::vector<StageDocument> open = with_.documents();
+    fitInto(wanted.size);  // those that stay
+    arrangedAt_ = wanted.arrangedAt;
     std::vector<std::unique_ptr<StageItem>> before = std::exchange(items_, {});  // released after the new ones came
     for (const StageArrangement::Item& each : wanted.items) {
         const auto document = std::ranges::find(open, each.session, &StageDocument::session);
@@ -181,14 +231,16 @@ void StageScene::pruneClosedDocuments() {
         return rig && std::ranges::none_of(open, [&](const StageDocument& each) { return each.session == &rig->session(); });
     };
     if (std::erase_if(items_, isClosed) && !item(selected_)) selected_ = 0;
+    std::erase_if(left_, [](const auto& each) { return each.session && !each.open; });
 }
 
 /// Its takes and its phone move the stage.
 void StageScene::followCurrentDocument() {
-    for (const StageDocument& document : with_.documents())
-        document.session->context().part<MocapBridge>().isBlocked = [this, alive = guard_.watch()] {
-            return alive && takesTrackerFrames();
-        };
+    for (const StageDocument& document : with_.documents()) {
+        auto& bridge = document.session->context().part<MocapBridge>();
+        bridge.isBlocked = [this, alive = guard_.watch()] { return alive && takesTrackerFrames(); };
+        bridge.moveAgain = [this] { onTrackerFrame(face_); };
+    }
     EditorSession* const current = with_.current();
     if (std::exchange(followed_, current) == current && frames_) return;
     frames_ = {};
@@ -196,6 +248,15 @@ void StageScene::followCurrentDocument() {
     frames_ = current->context().part<MocapBridge>().frames.listen(
         [this](const TrackerFramePtr& frame) { onTrackerFrame(frame); });
     onTrackerFrame(current->context().part<MocapController>().currentFrame());
+}
+
+/// The face goes from the documents to the stage's items, or back to the documents.
+void StageScene::onShownOrHidden() {
+    const bool isShown = with_.isVisible();
+    if (std::exchange(isShown_, isShown) == isShown || items_.empty()) return;
+    if (isShown) return onTrackerFrame(face_);
+    for (const StageDocument& document : with_.documents())
+        document.session->context().part<TrackerRelease>().resume();
 }
 
 /// Documents that follow no face, or not any more, are let go of.
@@ -230,7 +291,7 @@ QStringList StageScene::unsavedItems() const {
 
 QStringList StageScene::replaceWith(const SceneFile& file) {
     const std::vector<StageDocument> open = with_.documents();
-    StageArrangement wanted;
+    StageArrangement wanted{.size = file.size};
     QStringList missing;
     for (const SceneFile::Item& each : file.items) {
         const auto document = std::ranges::find(open, each.path, &StageDocument::path);
@@ -240,7 +301,6 @@ QStringList StageScene::replaceWith(const SceneFile& file) {
             wanted.items.push_back({.session = document->session, .state = each.state, .open = document->session->watch()});
         }
     }
-    size_ = file.size;
     restore(wanted);
     selectItem(0);
     return missing;

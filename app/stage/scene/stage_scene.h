@@ -23,8 +23,10 @@ struct StageArrangement {
         bool operator==(const Item& other) const { return isSameAs(other) && state == other.state; }
     };
     std::vector<Item> items{};
+    QSizeF size{1920, 1080};  // of the stage
+    QSizeF arrangedAt{size};  // its size when the artist placed the items last
 
-    bool operator==(const StageArrangement&) const = default;
+    bool operator==(const StageArrangement& other) const { return items == other.items && size == other.size; }
 };
 
 /// What stands on the stage, from back to front. Listeners hear of every item that comes, goes or moves, of the
@@ -41,12 +43,16 @@ public:
     ~StageScene();
 
     QSizeF size() const { return size_; }  // the stage's own pixels
+    /// The items stay together, and all that the artist saw of them stays in sight.
     void setSize(QSizeF size);
+    /// As large as fits, in the middle, also when the stage is back at the size that it was arranged at.
+    FittedContent placeFor(QSizeF document) const;
 
     const std::vector<std::unique_ptr<StageItem>>& items() const { return items_; }
     StageItem* item(qint64 id) const;  // null for one that has gone
     StageSceneItem* itemFor(const EditorSession& session) const;
 
+    /// `select` shows it as the selected one, but leaves the Delete key alone.
     StageItem& addItem(std::unique_ptr<StageItem> item, bool select = false);
     /// Puts a document on the stage, as large as fits; nothing for one that is there or has nothing to show.
     void addDocument(const StageDocument& document);
@@ -57,10 +63,16 @@ public:
     void endModel(qint64 id);
     /// So many places towards the front, as far as there are any.
     void moveItem(qint64 id, int places);
+    /// The artist moves, scales or turns it.
+    void placeItem(qint64 id, const StageItemTransform& to);
+    /// How it stood when it was last taken off the stage; null for one that never was.
+    const StageItemState* lastStateOf(const StageArrangement::Item& item) const;
 
     StageItem* selected() const { return item(selected_); }
-    /// The Delete key takes it off the stage then, and no layer of the document in front.
+    /// The artist chooses it: the Delete key takes it off the stage then, and no layer of the document in front.
     void selectItem(qint64 id);
+    /// The selected item, unless it is selected because it came.
+    StageItem* chosen() const { return isChosen_ ? selected() : nullptr; }
 
     StageArrangement arrangement() const;
     /// Brings everything back to where it was, and selects what was gone. Runtime models stay, and closed documents stay
@@ -69,6 +81,8 @@ public:
 
     /// Whether the tracked face moves the stage's items, and not the document in front.
     bool takesTrackerFrames() const { return !items_.empty() && with_.isVisible(); }
+    /// To be called when the stage may have come into sight or out of it.
+    void onShownOrHidden();
 
     std::vector<StageDocument> documents() const { return with_.documents(); }
     EditorSession* currentDocument() const { return with_.current(); }
@@ -85,16 +99,22 @@ public:
 private:
     static StageArrangement::Item placeOf(const StageItem& item);
     void choose(qint64 id);
+    void fitInto(QSizeF size);
+    double zoomAt(QSizeF size) const;  // of what the artist arranged
     void onDocumentsChanged();
     void pruneClosedDocuments();
     void followCurrentDocument();
     void onTrackerFrame(const TrackerFramePtr& frame);
 
     const Inputs with_;
-    QSizeF size_{1920, 1080};
+    bool isShown_;
+    QSizeF size_ = StageArrangement().size;
+    QSizeF arrangedAt_ = size_;
     std::vector<std::unique_ptr<StageItem>> items_;
     std::vector<std::unique_ptr<StageItem>> removedModels_;
+    std::vector<StageArrangement::Item> left_;  // each as it stood last
     qint64 selected_ = 0;
+    bool isChosen_ = false;  // by the artist
     EditorSession* followed_ = nullptr;
     LifetimeGuard guard_;
     TrackerFramePtr face_ = std::make_shared<const TrackerFrame>();  // the latest

@@ -4,36 +4,50 @@
 #include <optional>
 
 #include <QImage>
+#include <QThreadPool>
+#include <QVideoFrame>
 
 #include "app/base/change_notifier.h"
+#include "app/base/lifetime_guard.h"
+#include "app/base/task.h"
 
 class QMediaPlayer;
 class QVideoSink;
 
 namespace quillo {
 
-/// Plays a film without sound, again and again. Listeners hear of each new picture.
+class StageService;
+
+/// The film behind the stage, without sound and again and again, played once for all who show it. Listeners hear of each
+/// new picture.
 class BackdropVideo final : public ChangeNotifier {
 public:
-    BackdropVideo();
+    explicit BackdropVideo(const StageService& stage);
     ~BackdropVideo();
 
-    /// None shows nothing; so does a file that can't be played, which is logged.
-    void show(const std::optional<QString>& path);
-    /// Stands still while nobody sees it.
-    void rest(bool rests);
+    /// Plays until the last copy of the result is gone. A film that couldn't be played, which is logged, is tried again.
+    [[nodiscard]] std::shared_ptr<const void> watch();
     /// Null until the first picture is there.
     const QImage& picture() const { return picture_; }
 
 private:
-    void open(const QString& path);
+    void show(const std::optional<QString>& path);
+    void open();
     void close();
+    Task<> takePictures();
 
     std::optional<QString> path_;
-    bool rests_ = false;
+    std::weak_ptr<const void> watched_;
     std::unique_ptr<QVideoSink> sink_;
     std::unique_ptr<QMediaPlayer> player_;
+    bool hasFailed_ = false;
+    QVideoFrame coming_;
+    bool isConverting_ = false;
     QImage picture_;
+    QThreadPool converter_;  // one thread: each that converts pictures needs a lot for it
+    LifetimeGuard film_;  // the present one
+    LifetimeGuard life_;
+    Subscription settings_;
 };
 
 }  // namespace quillo

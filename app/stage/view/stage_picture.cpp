@@ -50,6 +50,8 @@ public:
         return page_->texture();
     }
 
+    bool isWhole() const { return painter_.isWhole(); }
+
     void release() {
         painter_.release();
         page_.reset();
@@ -137,6 +139,10 @@ GLuint StagePicture::paint(QSizeF stage, QSize pixels) {
     for (const GLuint page : pages) layers_->show(page, QRectF(QPointF(), pixels), pixels, 1, {});
     gl.glBindFramebuffer(GL_FRAMEBUFFER, before);
     return target_->texture();
+}
+
+bool StagePicture::isWhole() const {
+    return std::ranges::all_of(shown_, [this](const StageFigure& each) { return figures_.at(each.id)->isWhole(); });
 }
 
 void StagePicture::beginCopy() {

@@ -46,6 +46,9 @@ public:
     /// context must be current; the framebuffer in use is the same afterwards.
     GLuint paint(QSizeF stage, QSize pixels);
 
+    /// Whether the last picture has everything of every rig.
+    bool isWhole() const;
+
     /// Begins to copy the last picture, which takes the graphics card a moment. Nothing when it was copied before.
     void beginCopy();
     /// Gives it: premultiplied RGBA with the first row at the top.

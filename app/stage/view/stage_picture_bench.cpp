@@ -17,6 +17,7 @@
 #include "app/settings/assets/asset_path_testing.h"
 #include "app/stage/scene/stage_scene.h"
 #include "app/stage/service/stage_service.h"
+#include "app/stage/view/backdrop_video.h"
 #include "app/stage/view/stage_picture.h"
 #include "app/stage/view/stage_view.h"
 #include "app/tracker/drive/live_drive.h"
@@ -130,7 +131,8 @@ void sendFrame(benchmark::State& state) {
                       .current = [] { return nullptr; },
                       .isVisible = [] { return true; }});
     StageItem& item = scene.addItem(std::make_unique<PictureItem>());
-    StageView view(service, scene, StageView::Place::window);
+    BackdropVideo video(service);
+    StageView view(service, scene, video, StageView::Place::window);
     view.resize(960, 540);
     view.show();
     service.startSpout();

@@ -16,6 +16,7 @@
 #include "app/settings/theme/theme_tokens.h"
 #include "app/stage/scene/stage_scene.h"
 #include "app/stage/service/stage_service.h"
+#include "app/stage/view/backdrop_video.h"
 #include "app/stage/view/glow_filter.h"
 #include "app/ui/kit/scopes.h"
 
@@ -27,6 +28,7 @@ constexpr double kLongestFrameSide = 1920;
 constexpr int kBetweenFrames = 33;   // milliseconds, of a stage that moves
 constexpr int kBetweenStills = 1000;
 constexpr int kCopyTime = 4;  // for the graphics card
+constexpr int kUntilWhole = 3000;  // other programs wait no longer for the first whole picture
 constexpr double kWheelStep = 1.08;
 constexpr int kChecker = 14;
 constexpr int kUntilSettled = 500;  // milliseconds in which a new window finds its size
@@ -55,8 +57,13 @@ void paintChecker(QPainter& painter, const QRectF& area, const ThemeTokens& them
 
 }  // namespace
 
-StageView::StageView(StageService& service, StageScene& scene, Place place, QWidget* parent)
-    : QOpenGLWidget(parent), service_(service), scene_(scene), place_(place) {
+StageView::StageView(StageService& service, StageScene& scene, BackdropVideo& video, Place place, QWidget* parent)
+    : QOpenGLWidget(parent),
+      service_(service),
+      scene_(scene),
+      video_(video),
+      place_(place),
+      showsSelection_(place == Place::dock) {
     setFormat(canvasSurfaceFormat());
     setMouseTracking(true);
     setFocusPolicy(Qt::ClickFocus);
@@ -64,12 +71,16 @@ StageView::StageView(StageService& service, StageScene& scene, Place place, QWid
     setAccessibleName(stageMessages().stage());
     frameTimer_.setSingleShot(true);
     frameTimer_.setTimerType(Qt::PreciseTimer);
-    connect(&frameTimer_, &QTimer::timeout, this, guarded("StageView: frame", [this] { captureFrame(); }));
+    connect(&frameTimer_, &QTimer::timeout, this, guarded("StageView: frame", [this] {
+                if (!context()) return frameTimer_.start(kBetweenFrames);  // not shown yet
+                makeCurrent();
+                proceedWithFrames();
+                doneCurrent();
+            }));
 
     listeners_.add(listenToAppTheme([this] { update(); }));
     listeners_.listen(scene_, [this] { followScene(); });
     listeners_.listen(service_, [this] {
-        video_.show(service_.settings().backgroundVideo);
         update();
         scheduleFrame();
     });
@@ -79,8 +90,6 @@ StageView::StageView(StageService& service, StageScene& scene, Place place, QWid
         update();
         scheduleFrame();
     });
-    video_.rest(true);
-    video_.show(service_.settings().backgroundVideo);
     followScene();
 }
 
@@ -195,6 +204,7 @@ void StageView::paintGL() {
         if (!glow_) glow_ = std::make_unique<GlowFilter>(*QOpenGLVersionFunctionsFactory::get<Gl>(context()));
         picture = paintPicture();
     });
+    proceedWithFrames();
 
     GlPaintDevice surface(*this);
     QPainter painter(&surface);
@@ -214,7 +224,7 @@ void StageView::paintGL() {
         painter.setPen(frame);
         painter.drawRect(QRectF(area.toRect()).adjusted(-0.5, -0.5, 0.5, 0.5));
     }
-    if (const auto box = this->box()) box->paint(painter, theme);
+    if (const auto box = showsSelection_ ? this->box() : std::nullopt) box->paint(painter, theme);
 }
 
 void StageView::paintBackdrop(QPainter& painter, const QRectF& area) {
@@ -232,13 +242,13 @@ void StageView::paintBackdrop(QPainter& painter, const QRectF& area) {
 
 void StageView::showEvent(QShowEvent* event) {
     QOpenGLWidget::showEvent(event);
-    video_.rest(false);
+    watchesVideo_ = video_.watch();
     if (place_ == Place::window) QTimer::singleShot(kUntilSettled, this, [this] { isSettled_ = true; });
 }
 
 void StageView::hideEvent(QHideEvent* event) {
     QOpenGLWidget::hideEvent(event);
-    video_.rest(!isVisible());  // a window that is only made small stays visible
+    if (!isVisible()) watchesVideo_.reset();  // a window that is only made small stays visible
 }
 
 void StageView::resizeEvent(QResizeEvent* event) {
@@ -247,6 +257,10 @@ void StageView::resizeEvent(QResizeEvent* event) {
 }
 
 // ---- Items ----
+
+void StageView::setShowsSelection(bool shows) {
+    if (std::exchange(showsSelection_, shows) != shows) update();
+}
 
 StageItem* StageView::itemAt(QPointF stagePoint) const {
     for (auto item = scene_.items().rbegin(); item != scene_.items().rend(); ++item)
@@ -258,13 +272,6 @@ std::optional<StageTransformBox> StageView::box() const {
     const StageItem* const item = scene_.selected();
     if (!item || !item->visible || !item->layerTree()) return std::nullopt;
     return StageTransformBox(item->transform(), toView(), devicePixelRatio(), appThemeTokensOf(this));
-}
-
-void StageView::move(qint64 id, const StageItemTransform& to) {
-    StageItem* const item = scene_.item(id);
-    if (!item) return;
-    item->setTransform(to);
-    scene_.notifyListeners();
 }
 
 void StageView::mousePressEvent(QMouseEvent* event) {
@@ -295,7 +302,7 @@ void StageView::drag(QPointF to) {
     StageItemTransform next = drag_->start;
     if (drag_->handle) next = draggedHandle(next, *drag_->handle, drag_->from, to);
     else next.position += to - drag_->from;
-    move(drag_->item, next);
+    scene_.placeItem(drag_->item, next);
 }
 
 void StageView::mouseReleaseEvent(QMouseEvent* event) {
@@ -307,13 +314,13 @@ void StageView::wheelEvent(QWheelEvent* event) {
     if (!item) return event->ignore();
     StageItemTransform scaled = item->transform();
     scaled.scaleTo(scaled.scale * (event->angleDelta().y() > 0 ? kWheelStep : 1 / kWheelStep));
-    move(item->id(), scaled);
+    scene_.placeItem(item->id(), scaled);
 }
 
 /// Escape takes a drag back.
 void StageView::keyPressEvent(QKeyEvent* event) {
     if (event->key() != Qt::Key_Escape || !drag_) return QOpenGLWidget::keyPressEvent(event);
-    move(drag_->item, drag_->start);
+    scene_.placeItem(drag_->item, drag_->start);
     drag_.reset();
 }
 
@@ -364,7 +371,7 @@ bool StageView::touch(const QTouchEvent& event) {
         next.scaleTo(next.scale * spread / pinch_->spread);
         next.rot = snapRotation(next.rot + angle - pinch_->angle);
     }
-    move(pinch_->item, next);
+    scene_.placeItem(pinch_->item, next);
     return true;
 }
 
@@ -373,50 +380,53 @@ bool StageView::touch(const QTouchEvent& event) {
 bool StageView::sendsFrames() const { return place_ == Place::window && service_.isSpoutRunning(); }
 
 /// A stage that moves is sent as often as programs can use it, a still one now and then.
+int StageView::untilFrame() const {
+    const int wait = isCopying_ ? kCopyTime : isDirty_ ? kBetweenFrames : kBetweenStills;
+    return sinceFrame_.isValid() ? int(std::max<qint64>(wait - sinceFrame_.elapsed(), 0)) : 0;
+}
+
 void StageView::scheduleFrame() {
     if (!sendsFrames()) {
         frameTimer_.stop();
         sinceFrame_.invalidate();
+        sinceStart_.invalidate();
         isDirty_ = true;
+        isCopying_ = wasWhole_ = false;
         return;
     }
-    if (isCopying_) return;
-    const int wait = isDirty_ ? kBetweenFrames : kBetweenStills;
-    const int passed = sinceFrame_.isValid() ? int(std::min<qint64>(sinceFrame_.elapsed(), wait)) : wait;
-    if (!frameTimer_.isActive() || frameTimer_.remainingTime() > wait - passed) frameTimer_.start(wait - passed);
+    const int wait = untilFrame();
+    if (!frameTimer_.isActive() || frameTimer_.remainingTime() > wait) frameTimer_.start(wait);
 }
 
-void StageView::captureFrame() {
-    if (!sendsFrames() || isCopying_) return;
-    if (!context()) {  // not shown yet
-        frameTimer_.start(kBetweenFrames);
-        return;
-    }
+/// The context must be current. Every paint does what is due, too: where painting takes long, the timer comes late.
+void StageView::proceedWithFrames() {
+    if (!sendsFrames()) return;
+    if (isCopying_ && untilFrame() == 0) sendFrame();
+    if (!isCopying_ && untilFrame() == 0) copyFrame();
+    scheduleFrame();
+}
+
+void StageView::copyFrame() {
+    if (!sinceStart_.isValid()) sinceStart_.start();
     sinceFrame_.start();
     isDirty_ = false;
-    makeCurrent();
-    isCopying_ = runGuarded("StageView: spout capture failed", [this] {
+    const bool isPainted = runGuarded("StageView: spout capture failed", [this] {
         paintPicture();
-        picture_.beginCopy();
+        wasWhole_ = wasWhole_ || picture_.isWhole() || sinceStart_.hasExpired(kUntilWhole);
+        if (wasWhole_) picture_.beginCopy();
     });
-    doneCurrent();
-    if (isCopying_) QTimer::singleShot(kCopyTime, Qt::PreciseTimer, this, [this] { sendFrame(); });
-    else isDirty_ = true;
-    scheduleFrame();
+    isCopying_ = isPainted && wasWhole_;
+    if (!isCopying_) isDirty_ = true;
 }
 
 void StageView::sendFrame() {
     isCopying_ = false;
-    if (!sendsFrames() || !context()) return;
-    makeCurrent();
     const bool isSent = runGuarded("StageView: spout capture failed", [this] {
         picture_.takeCopy([this](std::span<const uchar> rgba, QSize size) {
             service_.sendFrame(rgba, size.width(), size.height());
         });
     });
-    doneCurrent();
     if (!isSent) isDirty_ = true;
-    scheduleFrame();
 }
 
 }  // namespace quillo

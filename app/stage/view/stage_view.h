@@ -10,7 +10,6 @@
 #include "app/base/subscription.h"
 #include "app/engine/context/pointer_press.h"
 #include "app/stage/scene/stage_item.h"
-#include "app/stage/view/backdrop_video.h"
 #include "app/stage/view/stage_picture.h"
 #include "app/stage/view/transform_box.h"
 
@@ -18,6 +17,7 @@ class QTouchEvent;
 
 namespace quillo {
 
+class BackdropVideo;
 class GlowFilter;
 class StageScene;
 class StageService;
@@ -31,8 +31,11 @@ public:
     /// One in a window of its own gives the stage its size, and sends its picture to other programs.
     enum class Place : std::uint8_t { dock, window };
 
-    StageView(StageService& service, StageScene& scene, Place place, QWidget* parent = nullptr);
+    StageView(StageService& service, StageScene& scene, BackdropVideo& video, Place place, QWidget* parent = nullptr);
     ~StageView() override;
+
+    /// Whether the frame around the selected item shows, which others may see, too.
+    void setShowsSelection(bool shows);
 
     /// How many pixels other programs get of a stage.
     static QSize frameSize(QSizeF stage);
@@ -81,26 +84,29 @@ private:
     // ---- Items ----
     StageItem* itemAt(QPointF stagePoint) const;
     std::optional<StageTransformBox> box() const;
-    void move(qint64 item, const StageItemTransform& to);
     void drag(QPointF to);
     bool touch(const QTouchEvent& event);
 
     // ---- Frames for other programs ----
     bool sendsFrames() const;
+    int untilFrame() const;  // or until the next step of one, in milliseconds
     void scheduleFrame();
-    void captureFrame();
+    void proceedWithFrames();
+    void copyFrame();
     void sendFrame();
 
     StageService& service_;
     StageScene& scene_;
+    BackdropVideo& video_;
+    std::shared_ptr<const void> watchesVideo_;
     const Place place_;
+    bool showsSelection_;
 
     std::unique_ptr<StageSceneItem> alone_;  // the document in front, while the stage is empty
     std::vector<qint64> followed_;
     bool layersChanged_ = true;
     StagePicture picture_;
     std::unique_ptr<GlowFilter> glow_;
-    BackdropVideo video_;
     std::optional<Drag> drag_;
     std::optional<Pinch> pinch_;
     bool isSettled_ = false;  // from now on it is the artist who resizes the window
@@ -109,6 +115,8 @@ private:
     QElapsedTimer sinceFrame_;
     bool isDirty_ = true;  // since the last frame
     bool isCopying_ = false;
+    QElapsedTimer sinceStart_;  // of sending
+    bool wasWhole_ = false;  // since then; no frame is sent before
 
     ListenerScope rigs_;
     ListenerScope listeners_;

@@ -1,12 +1,17 @@
 #include <numbers>
 
+#include <QDeadlineTimer>
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+#include "app/base/files.h"
 #include "app/canvas/document_canvas_painter.h"
 #include "app/canvas/painted_document_testing.h"
 #include "app/settings/theme/theme_tokens.h"
+#include "app/stage/service/stage_service.h"
+#include "app/stage/view/backdrop_video.h"
 #include "app/stage/view/stage_picture.h"
 #include "app/stage/view/stage_view.h"
 #include "app/stage/view/transform_box.h"
@@ -64,7 +69,7 @@ TEST(StagePicture, showsEveryFigureWhereItStands) {
         picture.setFigures({{.id = 1, .source = &red, .toStage = QTransform::fromTranslate(10, 0)},
                             {.id = 2, .source = &blue, .toStage = QTransform::fromTranslate(bluePlace.x(), bluePlace.y())}});
         QImage copy;
-        for (int i = 0; i < 50; ++i) {  // pictures reach the card between the paints
+        for (int i = 0; i == 0 || (i < 500 && !picture.isWhole()); ++i) {  // pictures reach the card between the paints
             QCoreApplication::processEvents();
             context.makeCurrent(&surface);
             picture.paint({100, 50}, {100, 50});
@@ -84,6 +89,39 @@ TEST(StagePicture, showsEveryFigureWhereItStands) {
     EXPECT_EQ(moved.pixelColor(75, 45), QColor(Qt::blue));
     context.makeCurrent(&surface);
     picture.release();
+}
+
+/// Half a second of one colour, in a form that needs no compression.
+QByteArray film() {
+    QByteArray film = "YUV4MPEG2 W16 H16 F20:1 Ip A1:1 C420jpeg\n";
+    for (int frame = 0; frame < 10; ++frame) film += "FRAME\n" + QByteArray(16 * 16, '\x60') + QByteArray(2 * 8 * 8, '\x80');
+    return film;
+}
+
+TEST(BackdropVideo, playsForEveryoneAlsoWhenItsFileCameLater) {
+    const QTemporaryDir folder;
+    qputenv("APPDATA", folder.path().toUtf8());
+    const QString path = folder.filePath("film.y4m");
+    StageService stage(nullptr, {});
+    BackdropVideo video(stage);
+    int pictures = 0;
+    const Subscription changes = video.listen([&] { pictures += !video.picture().isNull(); });
+    const auto waitFor = [&](int wanted) {
+        for (QDeadlineTimer end(5000); pictures < wanted && !end.hasExpired();) QCoreApplication::processEvents();
+        return pictures >= wanted;
+    };
+    const auto dock = video.watch();
+    stage.setBackdropVideo(path);
+    for (QDeadlineTimer end(200); !end.hasExpired();) QCoreApplication::processEvents();
+    EXPECT_TRUE(video.picture().isNull());
+
+    writeFileReplacing(path, film());
+    auto window = video.watch();
+    EXPECT_EQ(window, dock);
+    EXPECT_TRUE(waitFor(12)) << "again and again";
+    EXPECT_EQ(video.picture().size(), QSize(16, 16));
+    window.reset();
+    EXPECT_TRUE(waitFor(pictures + 2)) << "the dock still shows it";
 }
 
 }  // namespace

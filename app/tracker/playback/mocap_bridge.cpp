@@ -23,7 +23,7 @@ MocapBridge::MocapBridge(EditorContext& session)
       })) {
     auto& release = session.part<TrackerRelease>();
     release.release = [this] { resetTrackerDrivenExpressions(session_); };
-    release.resume = [this] { passOn(mocap_.currentFrame()); };
+    release.resume = [this] { isBlocked && isBlocked() ? moveAgain() : passOn(mocap_.currentFrame()); };
 }
 
 void MocapBridge::follow() {

@@ -18,8 +18,10 @@ public:
     explicit MocapBridge(EditorContext& session);
 
     Signal<TrackerFramePtr> frames;
-    /// Whether somebody else moves the rig at this moment.
+    /// Whether the stage moves the rig at this moment.
     std::function<bool()> isBlocked{};
+    /// Has the stage show its face again, which the rig gave back for a moment.
+    std::function<void()> moveAgain{};
 
 private:
     void follow();

@@ -167,26 +167,31 @@ TEST(HoverCell, ignoresThePointerWhileItDoesNothing) {
     }
 }
 
-TEST(PaintPace, leavesTimeBetweenSlowPaintings) {
-    class SlowWindow final : public QWidget {
+TEST(PaintPace, leavesTimeBetweenSlowPaintingsAlsoToOtherWindows) {
+    class MovingWindow final : public QWidget {
     public:
-        int painted = 0;
+        explicit MovingWindow(int milliseconds) : milliseconds_(milliseconds) { show(); }
+        int painted() const { return painted_; }
+        int milliseconds() const { return painted_ * milliseconds_; }
 
     private:
         void paintEvent(QPaintEvent*) override {
-            ++painted;
-            QTest::qSleep(20);
+            ++painted_;
+            QTest::qSleep(milliseconds_);
             QTimer::singleShot(0, this, [this] { update(); });
         }
+
+        const int milliseconds_;
+        int painted_ = 0;
     };
     prepareKit();
-    SlowWindow window;
-    window.show();
+    MovingWindow slow(40), quick(4);
     QElapsedTimer time;
     time.start();
-    QTest::qWait(600);
-    EXPECT_GT(window.painted, 3);
-    EXPECT_LT(window.painted * 20, 0.8 * double(time.elapsed()));
+    QTest::qWait(800);
+    EXPECT_GT(slow.painted(), 3);
+    EXPECT_GT(quick.painted(), 1.3 * slow.painted());
+    EXPECT_LT(slow.milliseconds() + quick.milliseconds(), 0.8 * double(time.elapsed()));
 }
 
 TEST(Theme, reachesControlsAndStockLabelsStayPlain) {

@@ -1,7 +1,7 @@
 #include "app/ui/kit/paint_pace.h"
 
-#include <algorithm>
 #include <chrono>
+#include <map>
 
 #include <QApplication>
 #include <QEvent>
@@ -22,21 +22,27 @@ public:
     bool eventFilter(QObject* object, QEvent* event) override {
         if (event->type() != QEvent::UpdateRequest || !object->isWidgetType()) return false;
         const Clock::time_point start = Clock::now();
-        if (start < next_) {
-            const auto wait = std::chrono::ceil<std::chrono::milliseconds>(next_ - start);
+        const Clock::duration free = start.time_since_epoch() - painting_;
+        std::erase_if(pauses_, [free](const auto& pause) { return pause.second <= free; });
+        if (const auto pause = pauses_.find(object); pause != pauses_.end()) {
+            const auto wait = std::chrono::ceil<std::chrono::milliseconds>(pause->second - free);
             QTimer::singleShot(wait, Qt::PreciseTimer, object, [object] {
                 QCoreApplication::postEvent(object, new QEvent(QEvent::UpdateRequest), Qt::LowEventPriority);
             });
             return true;
         }
         object->event(event);
-        const Clock::time_point end = Clock::now();
-        next_ = end + (end - start) / 2;
+        const Clock::duration taken = Clock::now() - start;
+        painting_ += taken;
+        pauses_[object] = free + taken / 2;
         return true;
     }
 
 private:
-    Clock::time_point next_{};
+    // Each window has its own pause, or a slow one would keep the others from their turn. It ends at a time on a clock
+    // that stands still while any window is painted, so that they leave time together, too.
+    std::map<QObject*, Clock::duration> pauses_;
+    Clock::duration painting_{};  // so far
 };
 
 }  // namespace

@@ -34,7 +34,13 @@ void toggle(StageScene& scene, const StageDocument& document) {
     auto item = std::make_unique<StageSceneItem>(document);
     item->position = kStep * double(scene.items().size());
     item->scale = fitCentered(scene.size(), item->documentSize()).scale;
-    scene.addItem(std::move(item), true);
+    if (const StageItemState* const before = scene.lastStateOf({.session = document.session})) {
+        item->mocap = before->mocap;
+        item->hotkeys = before->hotkeys;
+    }
+    const StageItem& added = scene.addItem(std::move(item));
+    scene.placeItem(added.id(), added.transform());
+    scene.selectItem(added.id());
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "app/stage/panels/items/stage_items_panel.h"
 
+#include "app/base/shell_enums.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/commands/layer_look_command.h"
 #include "app/document/model/document_state.h"
@@ -9,7 +10,9 @@
 #include "app/engine/context/layer_view_source.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
+#include "app/l10n/settings_messages.h"
 #include "app/l10n/stage_messages.h"
+#include "app/settings/keys/input_mapping_service.h"
 #include "app/stage/panels/items/documents_menu.h"
 #include "app/stage/panels/items/scene_actions.h"
 #include "app/stage/scene/stage_scene.h"
@@ -43,6 +46,7 @@ LayerLight nextLight(LayerLight light) {
 View StageItemsPanel::build() {
     watch(scene_);
     watch(stage_);
+    watch(keys_);
     watch(search_);
     const ThemeTokens& theme = appThemeTokensOf(this);
     const bool isEmpty = scene_.items().empty();
@@ -134,6 +138,19 @@ void StageItemsPanel::toggleFold(const Line& line) {
     requestRebuild();
 }
 
+/// What covers another item is moved behind it with them.
+QString StageItemsPanel::keysOfOrder() const {
+    const SettingsMessages say = settingsMessages();
+    QString text;
+    for (const auto& [action, title] : {std::pair(AppAction::layerUp, say.actionLayerUp()),
+                                        std::pair(AppAction::layerDown, say.actionLayerDown())}) {
+        const KeyChord* chord = keys_.bindingsFor(modeName(AppMode::stage)).get(action);
+        if (!chord) chord = keys_.globalBindings().get(action);
+        if (chord) text += QStringLiteral("\n%1: %2").arg(title, chord->label());
+    }
+    return text;
+}
+
 View StageItemsPanel::itemRow(const Line& line, StageItem& item) {
     const ThemeTokens& theme = appThemeTokensOf(this);
     const StageMessages say = stageMessages();
@@ -144,7 +161,8 @@ View StageItemsPanel::itemRow(const Line& line, StageItem& item) {
         changed->visible = !changed->visible;
         scene_.notifyListeners();
     };
-    return view<KRow>({.title = item.name.value_or(item.label()),
+    const QString name = item.name.value_or(item.label());
+    return view<KRow>({.title = name,
                        .fold = line.fold,
                        .leading = {view<KIconButton>({.icon = item.visible ? Icon("eye") : Icon("eye-off"),
                                                       .tooltip = item.visible ? say.shownOnStage() : say.hiddenOnStage(),
@@ -155,6 +173,7 @@ View StageItemsPanel::itemRow(const Line& line, StageItem& item) {
                        .selected = scene_.selected() == &item,
                        .heading = true,
                        .faint = !item.visible,
+                       .tooltip = name + keysOfOrder(),
                        .onTap = [this, id] { scene_.selectItem(id); },
                        .onContextMenu = [this, id](QPoint at) { showMenu(id, at); },
                        .onToggle = [this, line] { toggleFold(line); }})
@@ -238,10 +257,13 @@ Task<> StageItemsPanel::addPicture() {
     if (path.isEmpty()) co_return;
     const QStringList paths{path};
     co_await open(paths);
-    for (const StageDocument& document : scene.documents())
-        if (document.session == scene.currentDocument() &&
-            document.session->context().document.part<DocumentFileState>().artworkPath == path)
-            scene.addDocument(document);
+    for (const StageDocument& document : scene.documents()) {
+        if (document.session != scene.currentDocument() ||
+            document.session->context().document.part<DocumentFileState>().artworkPath != path)
+            continue;
+        scene.addDocument(document);
+        if (const StageItem* const picture = scene.itemFor(*document.session)) scene.selectItem(picture->id());
+    }
 }
 
 Task<> StageItemsPanel::chooseVideo() {

@@ -12,6 +12,7 @@
 
 namespace quillo {
 
+class InputMappingService;
 class LayerNode;
 class StageItem;
 class StageScene;
@@ -22,8 +23,8 @@ class StageItemsPanel final : public Panel {
 public:
     /// `openFiles` opens files as documents.
     using OpenFiles = std::function<Task<>(QStringList paths)>;
-    StageItemsPanel(StageScene& scene, StageService& stage, OpenFiles openFiles)
-        : scene_(scene), stage_(stage), openFiles_(std::move(openFiles)) {}
+    StageItemsPanel(StageScene& scene, StageService& stage, const InputMappingService& keys, OpenFiles openFiles)
+        : scene_(scene), stage_(stage), keys_(keys), openFiles_(std::move(openFiles)) {}
 
 protected:
     View build() override;
@@ -41,6 +42,7 @@ private:
     void addLines(const StageItem& item, const std::unordered_set<int>* shown);
     View lineView(const Line& line);
     View itemRow(const Line& line, StageItem& item);
+    QString keysOfOrder() const;
     View layerRow(const Line& line, StageItem& item, const LayerNode& layer);
     View lightButton(StageItem& item, int layer, LayerLight light);
     void toggleFold(const Line& line);
@@ -53,6 +55,7 @@ private:
 
     StageScene& scene_;
     StageService& stage_;
+    const InputMappingService& keys_;
     const OpenFiles openFiles_;
     TextController search_;
     std::unordered_set<quint64> folded_;

@@ -154,10 +154,11 @@ void StageSidePanel::dragItem(QPointF delta) {
     const QPointF centre = item->transform().centre() / width;
     const QVector3D origin(float(centre.x()), float(centre.y()), float(-item->z));
     const double way = projectDragOntoAxis(*hits_.camera, origin, directionOf(*target_.axis), delta);
-    if (*target_.axis == WorldAxis::x) item->position.rx() += way * width;
-    if (*target_.axis == WorldAxis::y) item->position.ry() += way * width;
+    StageItemTransform moved = item->transform();
+    if (*target_.axis == WorldAxis::x) moved.position.rx() += way * width;
+    if (*target_.axis == WorldAxis::y) moved.position.ry() += way * width;
     if (*target_.axis == WorldAxis::z) item->z = std::clamp(item->z - way, 0.0, kDeepest);
-    scene_.notifyListeners();
+    scene_.placeItem(item->id(), moved);
 }
 
 }  // namespace quillo

@@ -58,10 +58,14 @@ void StageWindowTitleBar::mouseMoveEvent(QMouseEvent* event) {
     drag_();
 }
 
-StageWindowContent::StageWindowContent(StageService& stage, StageScene& scene, std::function<void()> drag,
-                                       std::function<void()> close)
-    : view_(new StageView(stage, scene, StageView::Place::window, this)),
+StageWindowContent::StageWindowContent(StageService& stage, StageScene& scene, BackdropVideo& video,
+                                       std::function<void()> drag, std::function<void()> close)
+    : view_(new StageView(stage, scene, video, StageView::Place::window, this)),
       title_(new StageWindowTitleBar(std::move(drag), std::move(close), this)) {}
+
+void StageWindowContent::enterEvent(QEnterEvent*) { view_->setShowsSelection(true); }
+
+void StageWindowContent::leaveEvent(QEvent*) { view_->setShowsSelection(false); }
 
 void StageWindowContent::resizeEvent(QResizeEvent*) {
     view_->setGeometry(rect());

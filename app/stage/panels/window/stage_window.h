@@ -7,8 +7,10 @@
 
 namespace quillo {
 
+class BackdropVideo;
 class StageScene;
 class StageService;
+class StageView;
 
 /// A title that only shows while the pointer is at the top of the window; there the window can be moved and closed.
 class StageWindowTitleBar final : public Panel {
@@ -32,13 +34,17 @@ private:
 /// The stage from edge to edge, with the title bar over it.
 class StageWindowContent final : public QWidget {
 public:
-    StageWindowContent(StageService& stage, StageScene& scene, std::function<void()> drag, std::function<void()> close);
+    StageWindowContent(StageService& stage, StageScene& scene, BackdropVideo& video, std::function<void()> drag,
+                       std::function<void()> close);
 
 protected:
+    // Others see the window: what the artist handles shows while the pointer is there.
+    void enterEvent(QEnterEvent*) override;
+    void leaveEvent(QEvent*) override;
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    QWidget* view_;
+    StageView* view_;
     StageWindowTitleBar* title_;
 };
 

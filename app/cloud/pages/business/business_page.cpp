@@ -40,7 +40,10 @@ QString BusinessPage::title() const { return cloudViewLabel(CloudView::company);
 
 Task<> BusinessPage::refresh(CloudCall) { co_await cloud_.refreshOrganisations(); }
 
-void BusinessPage::forgetUser() { invitee_.clear(); }
+void BusinessPage::forgetUser() {
+    invitee_.clear();
+    filter_.clear();
+}
 
 void BusinessPage::onCloudChanged() {
     if (seenRevision_ == cloud_.organisationRevision()) return;

@@ -27,6 +27,7 @@ void ConnectionsPage::forgetUser() {
     found_.clear();
     hasSearched_ = false;
     searched_.clear();
+    filter_.clear();
 }
 
 CloudPage::Page ConnectionsPage::page() {

@@ -45,6 +45,7 @@ TEST(ConnectionsPage, FindsSomebodyAsksAndIsAnswered) {
     ASSERT_TRUE(waitUntil([&] { return mira.cloud.state().me && !mira.cloud.isBusy(); }));
     ShownPanel::settle();
     EXPECT_FALSE(shown.texts().join('|').contains("noor")) << "found by another user";
+    EXPECT_TRUE(shown.says("No connections.")) << "and looked for by another user";
 }
 
 }  // namespace

@@ -30,7 +30,7 @@ struct FilesPage::OpenProject {
     DocumentFileState* files = nullptr;  // null while no document is open
     bool isSaved = false;                // it has a file
     bool isLinked = false;
-    bool isLinkDead = false;           // the cloud project is gone
+    bool isLinkDead = false;           // this account has no such cloud project
     std::optional<bool> hasChanges{};  // that the cloud doesn't have; none while that is being found out
     bool hasMocap = false;
     std::optional<SyncState> sync{};
@@ -255,6 +255,7 @@ void FilesPage::chooseMocap(const QString& id) {
 void FilesPage::forgetUser() {
     chooseProject({});
     openedSet_.reset();
+    search_.clear();
 }
 
 /// A version more or less, here or elsewhere: the list of versions follows.

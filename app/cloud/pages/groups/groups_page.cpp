@@ -76,6 +76,7 @@ QString GroupsPage::title() const { return cloudViewLabel(CloudView::groups); }
 
 void GroupsPage::forgetUser() {
     if (shown_) with_.navigation.go(CloudPlace::ofView(CloudView::groups));
+    listFilter_.clear();
 }
 
 Task<> GroupsPage::refresh(CloudCall) {

@@ -20,8 +20,9 @@ public:
 
 private:
     TextController own(const QString& text) {
-        const bool isKnown = !account_.handle().isEmpty();
-        return texts_[{isKnown ? account_.handle() : QString::number(account_.signInNumber()), text}];
+        const TextController& ofSignIn = texts_[{QString::number(account_.signInNumber()), text}];
+        if (account_.handle().isEmpty()) return ofSignIn;  // who that is may be learnt later
+        return texts_.try_emplace({account_.handle(), text}, ofSignIn).first->second;
     }
 
     const QilAccountService& account_;

@@ -107,7 +107,6 @@ TEST(SupportPage, AMessageWaitsForItsWriterUntilItIsSent) {
     test_cloud::TestCloud service;
     SignedInStudio mira(service, "mira");
     service.with([](World& world) { world.addUser("noor"); });
-    ASSERT_TRUE(waitUntil([&] { return !mira.account.handle().isEmpty(); }));
     SupportDrafts drafts(mira.account);
     // Each time the form is a new one, as after a look at another page.
     const auto withForm = [&](const std::function<void(ShownPanel&, QPlainTextEdit&)>& use) {
@@ -115,7 +114,10 @@ TEST(SupportPage, AMessageWaitsForItsWriterUntilItIsSent) {
         ShownPanel shown(form);
         use(shown, *form.findChild<QPlainTextEdit*>());
     };
+    ASSERT_EQ(mira.account.handle(), "");
     withForm([](ShownPanel&, QPlainTextEdit& text) { text.setPlainText("It hangs."); });
+    ASSERT_TRUE(waitUntil([&] { return !mira.account.handle().isEmpty(); }));
+    withForm([](ShownPanel&, QPlainTextEdit& text) { EXPECT_EQ(text.toPlainText(), "It hangs."); });
     mira.signIn("mira");
     ASSERT_TRUE(waitUntil([&] { return !mira.account.handle().isEmpty(); }));
     withForm([&](ShownPanel& shown, QPlainTextEdit& text) {

@@ -188,9 +188,8 @@ void LiveInputUploader::followGaze(int layer, const EyeQuery& query) {
 }
 
 void LiveInputUploader::followLiveGaze(int layer, const EyeQuery& query) {
-    auto& queries = document_.part<EyeQueries>();
-    if (!followsEyeKeyframes(engine_, document_, layer)) queries.putAside(layer, *ownShapeOf(document_, layer));
-    queries.setLive(layer, query);
+    putEyesAside(engine_, document_, layer);
+    document_.part<EyeQueries>().setLive(layer, query);
     sent_[layer].eyes = {query, true};
     followGaze(layer, query);
 }

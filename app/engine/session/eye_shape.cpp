@@ -44,4 +44,11 @@ bool followsEyeKeyframes(const EngineBindings& engine, DocumentState& document, 
     return std::ranges::equal(*shape, eyeShape(engine, keyframes, int(shape->size()), queries.shownQueryOf(layer)), isSame);
 }
 
+bool putEyesAside(const EngineBindings& engine, DocumentState& document, int layer) {
+    std::optional<std::vector<QPointF>> shape = ownShapeOf(document, layer);
+    if (!shape || followsEyeKeyframes(engine, document, layer)) return false;
+    document.part<EyeQueries>().putAside(layer, std::move(*shape));
+    return true;
+}
+
 }  // namespace quillo

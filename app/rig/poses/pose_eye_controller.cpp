@@ -192,17 +192,31 @@ bool PoseEyeController::driveHeadDirection(int poseLayer, QPointF head, double r
 }
 
 void PoseEyeController::setHeadAndGaze(QPointF head, QPointF gaze) {
-    const auto& keyframes = document_.part<EyeKeyframeStore>();
-    bool hasTurned = false;
     turn([&] {
-        for (const int layer : keyframes.eyeKeyframeLayerIds()) {
-            const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
-            if (!cage || !anyFits(keyframes.keyframesOf(layer), cage->pointCount())) continue;
-            turnEyes(session_, layer, {head, gaze}, true);
-            hasTurned = true;
-        }
+        for (const int layer : turnedEyes()) turnEyes(session_, layer, {head, gaze}, true);
     });
-    if (hasTurned) session_.liveRig.requestFrame();
+    if (!turnedEyes().empty()) session_.liveRig.requestFrame();
+}
+
+void PoseEyeController::followGaze(QPointF head, QPointF gaze) {
+    auto& queries = document_.part<EyeQueries>();
+    for (const int layer : turnedEyes()) {
+        const bool isShaped = putEyesAside(session_.engine.bindings(), document_, layer);
+        queries.set(layer, {head, gaze});
+        if (isShaped) queries.awaitGaze(layer);
+    }
+    session_.liveRig.requestFrame();
+}
+
+/// Those with a keyframe that fits them.
+std::vector<int> PoseEyeController::turnedEyes() const {
+    const auto& keyframes = document_.part<EyeKeyframeStore>();
+    std::vector<int> layers = keyframes.eyeKeyframeLayerIds();
+    std::erase_if(layers, [&](int layer) {
+        const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+        return !cage || !anyFits(keyframes.keyframesOf(layer), cage->pointCount());
+    });
+    return layers;
 }
 
 void PoseEyeController::resetHeadPose() {

@@ -62,6 +62,8 @@ public:
     bool driveHeadDirection(int poseLayer, QPointF head, double roll);
     /// For all layers with eye keyframes.
     void setHeadAndGaze(QPointF head, QPointF gaze);
+    /// The same for a face that somebody performs: nothing of it can be undone.
+    void followGaze(QPointF head, QPointF gaze);
     /// Turns the head to the front; the gaze stays.
     void resetHeadPose();
     /// Somebody else has turned the rig: no keyframe is what it shows.
@@ -125,6 +127,7 @@ private:
     };
     Turned turned() const;
     void turnPads(QPointF head, double roll);
+    std::vector<int> turnedEyes() const;
     void capture(int poseLayer, PoseKeyframe& keyframe);
     void takeEyes(int layer, const std::function<QString(std::vector<QPointF>)>& key);
     void lookAs(int layer, const EyeKeyframe& keyframe);

@@ -712,6 +712,11 @@ TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
         studio.expectEyeAt({8, 6});
         endLiveDrive(session);
         studio.expectEyeAt({0, -5});
+        poses.followGaze({}, {1, 0});
+        studio.expectEyeAt({8, 0});
+        poses.shapeAhead();
+        studio.expectEyeAt({0, -5});
+        EXPECT_EQ(session.commands.undoList().size(), steps);
 
         poses.applyEyeKeyframe(studio.eye, studio.document.part<EyeKeyframeStore>().keyframesOf(studio.eye)[1].id);
         studio.expectEyeAt({8, 0});

@@ -127,7 +127,7 @@ void PosePanel::followPerformer() {
         request.gaze.reset();
         session_.liveRig.forwardLiveDrive(request);
     }
-    if (drivesEyes_) poses_.setHeadAndGaze(head(), gaze());
+    if (drivesEyes_) poses_.followGaze(head(), gaze());
     requestRebuild();
 }
 

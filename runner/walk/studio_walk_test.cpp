@@ -72,7 +72,7 @@ TEST_F(StudioWalk, ArtworkIsMovedSavedRecoveredAndPlayed) {
         EXPECT_TRUE(QCoro::waitFor(studio.editor().remesh().remeshLayer(studio.idOf("Lower lip"))));
         studio.addCage("Lower lip");
         atRest = studio.picture();
-        studio.moveCagePoint(2, {60, 80});
+        studio.moveCagePoint(2, {70, 90});
         moved = studio.picture();
         EXPECT_GT(difference(moved, atRest), 0.03) << "the mouth moves";
         EXPECT_LT(difference(moved, atRest), 0.3) << "and nothing else";

@@ -93,6 +93,7 @@ TEST_F(AnimationCommandsTest, APoseLayerDepartsByWhatItsJointCarries) {
     stack.push(quarterTurn(document));
     expectNear((*registry.residualOf(kArm))[1], QPointF(1, 0) + meshes.firstCageDeltasOfLayer(kArm)->at(1));
     EXPECT_GT(std::abs((*registry.residualOf(kArm))[1].y()), 5);
+    meshes.setCageDeltas("cage", Points(2));  // a tracker turns the head
     stack.undo();
     expectNear((*registry.residualOf(kArm))[1], sculpted[1]);
 }

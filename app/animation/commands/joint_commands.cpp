@@ -20,17 +20,22 @@ bool isFirst(const MeshStore& cages, const Cage& cage) {
     return cages.firstCageOfLayer(cage.layerId())->id() == cage.id();
 }
 
-/// A pose layer departs from its keyframes by what changes.
-void setShape(DocumentState& document, const QString& cageId, std::vector<QPointF> shape) {
+bool isPoseLayer(const DocumentState& document, int layer) {
+    return layerAs<PoseLayerNode>(document.layers.layerNodeById(layer));
+}
+
+void setShape(DocumentState& document, const JointTurn& before, const QString& cageId, std::vector<QPointF> shape) {
     auto& cages = document.part<MeshStore>();
     const Cage* const cage = cages.cageById(cageId);
     if (!cage) return;
     if (!isFirst(cages, *cage)) return void(cages.setCageDeltas(cageId, std::move(shape)));
     const int layer = cage->layerId();
-    if (layerAs<PoseLayerNode>(document.layers.layerNodeById(layer)) && int(shape.size()) == cage->pointCount()) {
-        std::vector<QPointF> departure = shape;
-        for (std::size_t i = 0; i < shape.size(); ++i) departure[i] -= cage->controlDeltas()[i];
-        addDeparture(document, layer, departure);
+    if (isPoseLayer(document, layer) && int(shape.size()) == cage->pointCount()) {
+        // It departs from its keyframes by what changes, wherever others have turned it meanwhile.
+        std::vector<QPointF> departure = before.unkeyed.valueOr(layer, {});
+        departure.resize(shape.size());
+        const std::vector<QPointF>& shapeBefore = *before.shapes.get(cageId);
+        for (std::size_t i = 0; i < shape.size(); ++i) departure[i] += shape[i] - shapeBefore[i];
         const bool isNone = std::ranges::all_of(departure, [](QPointF offset) { return offset.manhattanLength() < 1e-6; });
         document.part<PoseLayerRegistry>().setDeparture(layer, {.residual = isNone ? std::vector<QPointF>() : departure});
     }
@@ -93,8 +98,11 @@ JointTurn::JointTurn(DocumentState& document, const JointRig& rig, int joint)
     takeShape(document, [&] {
         for (const auto& [id, refs] : rig.bindings)
             for (const JointCageRef& ref : refs)
-                if (const Cage* cage = cages.cageById(ref.cage); cage && !shapes.contains(ref.cage))
+                if (const Cage* cage = cages.cageById(ref.cage); cage && !shapes.contains(ref.cage)) {
                     shapes.set(ref.cage, artistsShapeOf(document, *cage));
+                    if (isPoseLayer(document, cage->layerId()))
+                        unkeyed.set(cage->layerId(), document.part<PoseLayerRegistry>().departureOf(cage->layerId()).residual);
+                }
     });
     const std::optional<int> parent = rig.joint(joint)->parent;
     if (!parent) return;
@@ -111,7 +119,7 @@ void turnJoint(DocumentState& document, const JointTurn& before, double angle) {
     auto shapes = before.shapes;
     if (angle != before.angle) carryPoints(document, from, to, before.away, shapes);
     joints.put(to);
-    for (auto& [cageId, shape] : shapes) setShape(document, cageId, std::move(shape));
+    for (auto& [cageId, shape] : shapes) setShape(document, before, cageId, std::move(shape));
 }
 
 OrderedSet<int> RotateJointCommand::affectedLayerIds() const {

@@ -23,6 +23,7 @@ struct JointTurn {
     double angle = 0;  // radians
     QPointF away{};    // from where the rig has the joint's parent to where it stands in the layer's own shape
     OrderedMap<QString, std::vector<QPointF>> shapes{};  // by cage, the artist's part of how it is shaped
+    OrderedMap<int, std::vector<QPointF>> unkeyed{};     // how much of a pose layer's shape is in none of its keyframes
 };
 
 /// Turns the joint to this angle. The bound cage points are carried along from where they stood before, each within its

@@ -85,8 +85,7 @@ TEST_F(LayerCommandsTest, AMeshVertexMovesAtRestAndNow) {
     mesh.setVertices({0, 0, 4, 0, 0, 4}, {}, {0, 1, 2});
     mesh.moveVertices(std::vector<float>{1, 1, 5, 1, 1, 5});
 
-    using Positions = MoveMeshVertexCommand::Positions;
-    const Positions before{{4, 0}, {5, 1}}, after{{6, 0}, {7, 1}};
+    const QPointF before(4, 0), after(6, 0);
     stack.push(std::make_unique<MoveMeshVertexCommand>(document, 1, 1, before, after));
     EXPECT_THAT(mesh.restVertices(), ElementsAre(0, 0, 6, 0, 0, 4));
     EXPECT_THAT(mesh.vertices(), ElementsAre(1, 1, 7, 1, 1, 5));

@@ -6,25 +6,23 @@
 
 namespace quillo {
 
-namespace {
-
-std::vector<float> withVertex(std::vector<float> vertices, std::size_t vertex, QPointF position) {
-    vertices[2 * vertex] = float(position.x());
-    vertices[2 * vertex + 1] = float(position.y());
-    return vertices;
+void moveRestVertex(const DocumentState& document, int layer, int vertex, QPointF position) {
+    const auto mesh = document.meshes.of(layer);
+    if (!mesh || vertex < 0) return;
+    std::vector<float> rest = mesh->restVertices(), shown = mesh->vertices();
+    const std::size_t x = 2 * std::size_t(vertex), y = x + 1;
+    if (y >= rest.size() || y >= shown.size()) return;
+    shown[x] = float(position.x() + (shown[x] - rest[x]));
+    shown[y] = float(position.y() + (shown[y] - rest[y]));
+    rest[x] = float(position.x());
+    rest[y] = float(position.y());
+    mesh->setRestVertices(std::move(rest));
+    mesh->moveVertices(shown);
+    applyVertexList(document, layer);
 }
 
-}  // namespace
-
-void MoveMeshVertexCommand::set(const Positions& positions) {
-    const auto mesh = document_.meshes.of(layerId_);
-    const auto vertex = std::size_t(vertex_);
-    if (!mesh || vertex_ < 0) return;
-    if (vertex >= mesh->restVertices().size() / 2 || vertex >= mesh->vertices().size() / 2) return;
-
-    mesh->setRestVertices(withVertex(mesh->restVertices(), vertex, positions.rest));
-    mesh->moveVertices(withVertex(mesh->vertices(), vertex, positions.current));
-    applyVertexList(document_, layerId_);
+void MoveMeshVertexCommand::set(QPointF position) {
+    moveRestVertex(document_, layerId_, vertex_, position);
     document_.part<LayerChanges>().changed.notify(layerId_);
 }
 

@@ -8,14 +8,13 @@ namespace quillo {
 
 class DocumentState;
 
-/// Moves one vertex of a layer's mesh. Positions are in the layer's pixels.
+/// Moves one vertex of a layer's mesh at rest; it goes as far where it is shown. In the layer's pixels.
+void moveRestVertex(const DocumentState& document, int layer, int vertex, QPointF position);
+
+/// The same for good.
 class MoveMeshVertexCommand final : public DocumentCommand {
 public:
-    struct Positions {
-        QPointF rest;
-        QPointF current;
-    };
-    MoveMeshVertexCommand(DocumentState& document, int layerId, int vertex, Positions before, Positions after)
+    MoveMeshVertexCommand(DocumentState& document, int layerId, int vertex, QPointF before, QPointF after)
         : document_(document), layerId_(layerId), vertex_(vertex), before_(before), after_(after) {}
 
     void apply() override { set(after_); }
@@ -23,13 +22,13 @@ public:
     OrderedSet<int> affectedLayerIds() const override { return {layerId_}; }
 
 private:
-    void set(const Positions& positions);
+    void set(QPointF position);
 
     DocumentState& document_;
     const int layerId_;
     const int vertex_;
-    const Positions before_;
-    const Positions after_;
+    const QPointF before_;
+    const QPointF after_;
 };
 
 }  // namespace quillo

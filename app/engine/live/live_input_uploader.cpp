@@ -82,7 +82,11 @@ void LiveInputUploader::reset(const LiveModelInputs& inputs, bool carriedOver) {
         for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
             const EyeGaze* const gaze = document_.part<EyeQueries>().gazeOf(layer);
             const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
-            if (!gaze || !gaze->isFollowed || gaze->isAwaited() || !cage) continue;
+            if (!gaze || gaze->isAwaited() || !cage) continue;
+            if (!gaze->isFollowed) {
+                sent_[layer].cage.emplace();  // to be sent anew: the model would pose eyes that the artist has shaped
+                continue;
+            }
             sent_[layer].cage = *shapeOf(document_, layer);  // it has moved on since the model was begun
             followGaze(layer, EyeQuery(gaze->query));
         }
@@ -149,10 +153,11 @@ void LiveInputUploader::sendDirections(const LayerNode& layer, Sent& sent) {
         layer.kind() == LayerKind::pose ? document_.part<PoseDirectionState>().find(layer.id) : nullptr;
     if (pose && (!sent.pose || sent.pose->value != *pose)) {
         // A fresh model shows the cage as the document has it, which may depart from the pose.
-        const auto& set = isFresh_ ? engine_.Live_SetPoseContext : core_.Core_SetPoseDirection;
-        const bool taken =
-            set(model_, layer.id, float(pose->direction.x()), float(pose->direction.y()), radians(pose->roll));
+        const float yaw = float(pose->direction.x()), pitch = float(pose->direction.y()), roll = radians(pose->roll);
+        const bool taken = isFresh_ ? engine_.Live_SetPoseContext(model_, layer.id, yaw, pitch, roll) != 0
+                                    : core_.Core_SetPoseDirection(model_, layer.id, yaw, pitch, roll) == kCoreOk;
         sent.pose = {*pose, taken};
+        if (taken && document_.part<PoseDirectionState>().isWithShape(layer.id)) sent.cage.emplace();  // to be sent anew
         sentAny_ = true;
     }
     const EyeQuery* const eyes = document_.part<EyeQueries>().find(layer.id);
@@ -169,7 +174,9 @@ void LiveInputUploader::sendDirections(const LayerNode& layer, Sent& sent) {
             document_.part<EyeQueries>().forgetGaze(layer.id);
             if (taken) sent.cage = *shapeOf(document_, layer.id);
         }
-        if (taken) followGaze(layer.id, *eyes);
+        const auto modelCage = sent.cage;
+        followGaze(layer.id, *eyes);
+        if (!taken) sent.cage = modelCage;  // it lacks keyframes that the next model will know, and is given their shape
     }
 }
 

@@ -186,7 +186,11 @@ Task<> LiveRig::bringUpToDate() {
     const bool isFirst = !model_;
     QElapsedTimer watch;
     watch.start();
-    if (isFirst) {
+    // Layers that are bent would stand straight until their new bases are there.
+    const bool isBent = std::ranges::any_of(layersWithCage(), [this](int layer) {
+        return with_.bases.generationOf(layer) != 0 && !with_.bases.isCurrent(layer);
+    });
+    if (isFirst || isBent) {
         co_await ensureBases();
         if (!alive || request != building_.requests) co_return;
     } else {
@@ -412,7 +416,8 @@ void LiveRig::updateAndApply() {
 bool LiveRig::runUploads(bool force) {
     QElapsedTimer watch;
     watch.start();
-    const bool hasSent = uploader_.run(model_->model(), force);
+    bool hasSent = uploader_.run(model_->model(), force);
+    for (const auto& [layer, mesh] : document_.meshes.all()) hasSent |= model_->followRest(layer, *mesh);
     with_.timings.record(QStringLiteral("sync"), double(watch.nsecsElapsed()) / 1e6);
     return hasSent;
 }

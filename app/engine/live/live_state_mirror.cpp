@@ -94,7 +94,9 @@ void LiveRig::mirrorRigVertices(LiveModelSession& session) {
     for (const int layer : session.layersReadBack()) {
         const auto vertices = enginePoints(with_.engine.bindings().Live_RigVertices, session.model(), layer);
         if (vertices.empty()) continue;
-        mirrored_.vertices[layer].assign(vertices.begin(), vertices.end());
+        std::vector<float>& shown = mirrored_.vertices[layer];
+        shown.assign(vertices.begin(), vertices.end());
+        session.addMovedRest(layer, shown);
         mirrored_.vertexLayers.insert(layer);
     }
 }

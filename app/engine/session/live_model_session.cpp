@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <chrono>
+#include <functional>
 #include <limits>
+#include <utility>
 
 #include <QScopeGuard>
 
@@ -136,6 +138,8 @@ std::vector<int> LiveModelSession::changedLayers() const {
 
 void LiveModelSession::takeOver(std::vector<int> layers) {
     const Clock::time_point start = Clock::now();
+    for (const int layer : std::exchange(layersToShow_, {}))
+        if (std::ranges::count(layers, layer) == 0) layers.push_back(layer);
     const auto timed = qScopeGuard([&] { readBackMs_ = millisecondsSince(start); });
     ++readBackVersion_;
     layersReadBack_ = std::move(layers);
@@ -146,7 +150,7 @@ void LiveModelSession::takeOver(std::vector<int> layers) {
             readLook(layer);
         } else if (readsUndrawnLayers) {
             if (const auto points = enginePoints(core_.Core_LayerVertices, model(), layer); !points.empty())
-                undrawnVertices_[layer] = points;
+                undrawnVertices_[layer] = withMovedRest(layer, points);
         }
     }
     readCageDeltas();
@@ -156,7 +160,37 @@ void LiveModelSession::takeOver(std::vector<int> layers) {
 
 void LiveModelSession::readVertices(int layer, LiveMeshRecord& mesh) {
     const auto points = enginePoints(core_.Core_LayerVertices, model(), layer);
-    if (points.size() == mesh.vertices().size()) mesh.moveVertices(points);
+    if (points.size() == mesh.vertices().size()) mesh.moveVertices(withMovedRest(layer, points));
+}
+
+bool LiveModelSession::followRest(int layer, const LiveMeshRecord& edited) {
+    MovedRest& moved = movedRest_[layer];
+    if (std::exchange(moved.version, edited.restVersion()) == edited.restVersion()) return false;
+    const auto rest = enginePoints(core_.Core_LayerRestVertices, model(), layer);
+    std::vector<float> by;
+    if (rest.size() == edited.restVertices().size() && !std::ranges::equal(rest, edited.restVertices())) {
+        by = edited.restVertices();
+        std::ranges::transform(by, rest, by.begin(), std::minus());
+    }
+    if (by == moved.by) return false;
+    moved.by = std::move(by);
+    layersToShow_.push_back(layer);
+    return true;
+}
+
+void LiveModelSession::addMovedRest(int layer, std::span<float> vertices) const {
+    const auto found = movedRest_.find(layer);
+    if (found == movedRest_.end() || found->second.by.size() != vertices.size()) return;
+    std::ranges::transform(vertices, found->second.by, vertices.begin(), std::plus());
+}
+
+std::span<const float> LiveModelSession::withMovedRest(int layer, std::span<const float> vertices) {
+    const auto found = movedRest_.find(layer);
+    if (found == movedRest_.end() || found->second.by.empty()) return vertices;
+    std::vector<float>& sum = found->second.sum;
+    sum.assign(vertices.begin(), vertices.end());
+    addMovedRest(layer, sum);
+    return sum;
 }
 
 void LiveModelSession::readLook(int layer) {
@@ -191,7 +225,8 @@ void LiveModelSession::readCageDeltas() {
 std::span<const float> LiveModelSession::vertices(int layer) const {
     if (const auto* mesh = meshes_.get(layer)) return (*mesh)->vertices();
     const auto found = undrawnVertices_.find(layer);
-    return found == undrawnVertices_.end() ? std::span<const float>() : found->second;
+    if (found != undrawnVertices_.end()) return found->second;
+    return readsUndrawnLayers ? enginePoints(core_.Core_LayerVertices, model(), layer) : std::span<const float>();
 }
 
 void LiveModelSession::setCageDeltaLayers(OrderedSet<int> layers) {

@@ -77,6 +77,11 @@ public:
     /// Whether vertices() also answers for layers that are not drawn. Holds from the next read-back on.
     bool readsUndrawnLayers = false;
 
+    /// Shows what was moved in a layer's mesh at rest since the model was made. False when it does so already.
+    bool followRest(int layer, const LiveMeshRecord& edited);
+    /// The same for vertices that were read from the model elsewhere.
+    void addMovedRest(int layer, std::span<float> vertices) const;
+
     /// The layers whose cage deltas are read back too.
     void setCageDeltaLayers(OrderedSet<int> layers);
     /// x, y pairs; null when there are none.
@@ -118,6 +123,7 @@ private:
     std::vector<int> changedLayers() const;
     void takeOver(std::vector<int> layers);
     void readVertices(int layer, LiveMeshRecord& mesh);
+    std::span<const float> withMovedRest(int layer, std::span<const float> vertices);
     void readLook(int layer);
     void readCageDeltas();
     void addFrameTime(double milliseconds);
@@ -137,6 +143,13 @@ private:
     LayerLookNotifiers looks_;
     std::vector<int> layersReadBack_;
     std::unordered_map<int, std::span<const float>> undrawnVertices_;  // in the engine's memory
+    struct MovedRest {
+        qint64 version = -1;       // of the edited mesh
+        std::vector<float> by{};   // empty for nothing
+        std::vector<float> sum{};  // kept between frames
+    };
+    std::unordered_map<int, MovedRest> movedRest_;
+    std::vector<int> layersToShow_;  // with the next read-back, changed by the model or not
     OrderedSet<int> cageDeltaLayers_;
     std::unordered_map<int, std::vector<float>> cageDeltas_;
     int cageDeltasVersion_ = 0;

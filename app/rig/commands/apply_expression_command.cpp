@@ -7,6 +7,7 @@
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
@@ -58,6 +59,7 @@ void ApplyExpressionCommand::rememberLayers() {
     for (const Cage* cage : document_.part<MeshStore>().cagesByLayer()) {
         const int layerId = cage->layerId();
         if (layerAs<PoseLayerNode>(document_.layers.layerNodeById(layerId))) continue;
+        bringBackEyes(document_, layerId);
         const EyeGaze* const gaze = document_.part<EyeQueries>().gazeOf(layerId);
         before_[layerId] = {cage->id(), cage->controlDeltas(), lookOfLayer(document_, layerId),
                             gaze ? std::optional(*gaze) : std::nullopt};

@@ -247,16 +247,10 @@ void PoseEyeController::shapeAhead() {
         std::vector<QPointF> shape = ahead ? ahead->deltas : std::vector<QPointF>();
         shape.resize(std::size_t(cage->pointCount()));
         addDeparture(document_, layer, shape);
-        document_.part<PoseDirectionState>().set(layer, {});
+        document_.part<PoseDirectionState>().setWithShape(layer, {});
         cages.setCageDeltas(cage->id(), std::move(shape));
     }
-    auto& queries = document_.part<EyeQueries>();
-    for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
-        if (!queries.asideOf(layer)) continue;
-        queries.setGaze(layer, {});
-        setShape(document_, layer, *queries.asideOf(layer));
-        queries.forgetAside(layer);
-    }
+    for (const int layer : document_.part<EyeQueries>().layersAside()) bringBackEyes(document_, layer);
     session_.liveRig.pushEditNow();
 }
 
@@ -339,6 +333,7 @@ bool PoseEyeController::applyEyeKeyframe(int layer, const QString& keyframeId) {
         if (!fits) return;
         if (const auto ridden = currentPoseLayer()) driveHeadDirection(*ridden, keyframe.head, keyframe.roll);
         document_.part<PoseLayerRegistry>().markChanged(layer);
+        document_.part<EyeQueries>().forgetAside(layer);
         setShape(document_, layer, keyframe.deltas);
         lookAs(layer, keyframe);
         selectedEyeKeyframe_ = keyframe.id;
@@ -611,6 +606,7 @@ bool PoseEyeController::renameEyeKeyframe(int layer, const QString& keyframeId, 
 bool PoseEyeController::deleteEyeKeyframe(int layer, const QString& keyframeId) {
     if (!runUndoableListEdit([&] { return document_.part<EyeKeyframeStore>().remove(layer, keyframeId); }))
         return false;
+    bringBackKeylessEyes();
     if (selectedEyeKeyframe_ == keyframeId) selectEyeKeyframe(std::nullopt);
     return true;
 }
@@ -627,7 +623,14 @@ void PoseEyeController::restore(const PoseEyeSnapshot& snapshot) {
         selectedPoseKeyframe_ = indexWithin(selectedPoseKeyframe_, snapshot.poseKeyframes.size());
 }
 
+/// A tracker poses eyes by their keyframes only.
+void PoseEyeController::bringBackKeylessEyes() {
+    for (const int layer : document_.part<EyeQueries>().layersAside())
+        if (document_.part<EyeKeyframeStore>().keyframesOf(layer).empty()) bringBackEyes(document_, layer);
+}
+
 void PoseEyeController::onRestored() {
+    bringBackKeylessEyes();
     session_.liveRig.pushEditNow();
     notifyListeners();
 }

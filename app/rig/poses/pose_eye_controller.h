@@ -132,6 +132,7 @@ private:
     void takeEyes(int layer, const std::function<QString(std::vector<QPointF>)>& key);
     void lookAs(int layer, const EyeKeyframe& keyframe);
     void turnEyesWithHead(QPointF head);
+    void bringBackKeylessEyes();
     void forgetDepartures(int poseLayer);
     bool appendMirrored(int poseLayer, int index);
     std::vector<int> riddenPoseLayers() const;

@@ -41,6 +41,10 @@ RigTurn rigTurnOf(EditorContext& session) {
     }
     const auto& queries = document.part<EyeQueries>();
     for (const int layer : document.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
+        if (const std::vector<QPointF>* const aside = queries.asideOf(layer)) {  // a tracker poses them just now
+            turn.eyes.set(layer, {.shape = *aside, .gaze = EyeGaze()});
+            continue;
+        }
         const EyeGaze* const gaze = queries.gazeOf(layer);
         turn.eyes.set(layer, {.query = queries.shownQueryOf(layer),
                               .shape = follows(session, layer) ? std::nullopt : shapeOf(document, layer),
@@ -57,6 +61,7 @@ void turnRigTo(EditorContext& session, const RigTurn& turn) {
     for (const auto& [layer, stance] : turn.poseLayers) setStance(document, layer, stance);
     auto& queries = document.part<EyeQueries>();
     for (const auto& [layer, eyes] : turn.eyes) {
+        queries.forgetAside(layer);
         if (eyes.shape) {
             keepShapeFor(queries, layer, eyes.query);
             if (eyes.gaze) queries.setGaze(layer, *eyes.gaze);
@@ -82,7 +87,7 @@ void turnEyes(EditorContext& session, int layer, const EyeQuery& turned, bool mo
     const bool isShaped = !follows(session, layer);
     if (isShaped && !(movesGaze && turned.gaze != queries.shownQueryOf(layer).gaze)) return keepShapeFor(queries, layer, turned);
     queries.set(layer, turned);
-    if (isShaped) queries.awaitGaze(layer);
+    queries.awaitGaze(layer);
 }
 
 }  // namespace quillo

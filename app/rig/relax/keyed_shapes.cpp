@@ -34,8 +34,13 @@ using KeyedShapes = std::vector<KeyedShape>;
 KeyedShapes shapesOf(DocumentState& document, const std::vector<int>& layers) {
     KeyedShapes shapes;
     for (const int layer : layers) {
-        const std::vector<QPointF>* const kept = document.part<AuthoredOffsets>().find(layer);
-        const EyeGaze* const gaze = document.part<EyeQueries>().gazeOf(layer);
+        const auto& queries = document.part<EyeQueries>();
+        const std::vector<QPointF>* kept = document.part<AuthoredOffsets>().find(layer);
+        const EyeGaze ahead, *gaze = queries.gazeOf(layer);
+        if (queries.asideOf(layer) && document.part<PoseBindings>().isBound(layer)) {  // a tracker poses the eyes just now
+            kept = queries.asideOf(layer);
+            gaze = &ahead;
+        }
         shapes.push_back({.layer = layer,
                           .kept = kept ? std::optional(*kept) : std::nullopt,
                           .departure = document.part<PoseLayerRegistry>().departureOf(layer),
@@ -46,6 +51,7 @@ KeyedShapes shapesOf(DocumentState& document, const std::vector<int>& layers) {
 
 void setShapes(DocumentState& document, const KeyedShapes& shapes) {
     for (const KeyedShape& shape : shapes) {
+        if (document.part<PoseBindings>().isBound(shape.layer)) document.part<EyeQueries>().forgetAside(shape.layer);
         if (shape.kept) document.part<AuthoredOffsets>().set(shape.layer, *shape.kept);
         else document.part<AuthoredOffsets>().remove(shape.layer);
         document.part<PoseLayerRegistry>().setDeparture(shape.layer, shape.departure);

@@ -59,7 +59,7 @@ std::optional<LayerStance> stanceOf(DocumentState& document, int layer) {
 }
 
 void setStance(DocumentState& document, int layer, LayerStance stance) {
-    if (stance.direction) document.part<PoseDirectionState>().set(layer, *stance.direction);
+    if (stance.direction) document.part<PoseDirectionState>().setWithShape(layer, *stance.direction);
     setOwnShape(document, layer, std::move(stance.shape));
     if (isPoseLayer(document, layer))
         document.part<PoseLayerRegistry>().setDeparture(layer, {.residual = std::move(stance.unkeyed)});

@@ -43,7 +43,7 @@ TransitionEditor::TransitionEditor(EditorContext& session)
     session.part<EditorTicker>().add([this](const EditorTicker::Beat& beat) { return advance(beat.stepMs); },
                                      [this] { return isPlaying_; });
     listeners_.listen(document_.part<ExpressionList>(), [this] {
-        if (isPreviewing_) showPreview();
+        if (preview_ == Preview::blend) showPreview();
         notifyListeners();
     });
     listeners_.listen(expressions_, [this] { followSelection(); });
@@ -56,13 +56,15 @@ void TransitionEditor::reset() {
     source_.reset();
     channel_ = TransitionChannel::cage;
     progress_ = 0;
-    isPreviewing_ = isReversed_ = isPlaying_ = false;
+    preview_ = Preview::none;
+    isReversed_ = isPlaying_ = false;
     notifyListeners();
 }
 
 void TransitionEditor::dispose() {
     commitEdit();
-    isPlaying_ = isPreviewing_ = false;
+    isPlaying_ = false;
+    preview_ = Preview::none;
 }
 
 // ---- What is worked on ----
@@ -247,7 +249,7 @@ void TransitionEditor::resetSwitches() {
 void TransitionEditor::previewAt(double progress) {
     if (!hasPair()) return;
     progress_ = std::clamp(progress, 0.0, 1.0);
-    isPreviewing_ = true;
+    preview_ = Preview::blend;
     showPreview();
     notifyListeners();
 }
@@ -256,11 +258,13 @@ void TransitionEditor::showPreview() {
     drivePreview();
     lookedAt_.begin(this, {.show = [this] { drivePreview(); },
                            .giveBack = [this] { session_.part<DrivenExpressions>().drive({}); },
-                           .onEnd =
-                               [this] {
-                                   isPlaying_ = isPreviewing_ = false;
-                                   notifyListeners();
-                               }});
+                           .onEnd = [this] { onPreviewEnd(); }});
+}
+
+void TransitionEditor::onPreviewEnd() {
+    isPlaying_ = false;
+    preview_ = Preview::none;
+    notifyListeners();
 }
 
 void TransitionEditor::drivePreview() {
@@ -284,7 +288,8 @@ void TransitionEditor::jumpToEnd(int end) {
         const QString shown = (end != 0) != isReversed_ ? target()->id : source()->id;
         expressions_.selectWithFace(shown);
         progress_ = end;
-        isPreviewing_ = true;
+        preview_ = Preview::end;
+        lookedAt_.begin(this, {.show = [] {}, .giveBack = [] {}, .onEnd = [this] { onPreviewEnd(); }});
     }
     notifyListeners();
 }

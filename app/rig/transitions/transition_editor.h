@@ -73,7 +73,7 @@ public:
 
     double progress() const { return progress_; }  // 0 to 1, in the direction in which it plays
     /// Whether the rig shows the transition at this moment.
-    bool isPreviewing() const { return isPreviewing_; }
+    bool isPreviewing() const { return preview_ != Preview::none; }
     void endPreview();
     bool isReversed() const { return isReversed_; }
     /// The same transition the other way round, from its beginning.
@@ -91,11 +91,15 @@ public:
     void dispose() override;
 
 private:
+    /// At an end the rig wears the expression, which can be shaped there; in between it is driven.
+    enum class Preview { none, end, blend };
+
     void followSelection();
     void edit(const std::function<void(ExpressionKeyframe&)>& change);
     void mirrorPair(const ExpressionKeyframe& target);
     bool advance(double milliseconds);
     void showPreview();
+    void onPreviewEnd();
     void drivePreview();
 
     EditorContext& session_;
@@ -107,7 +111,7 @@ private:
     QString selected_;  // the artist's expression at last
     TransitionChannel channel_ = TransitionChannel::cage;
     double progress_ = 0;
-    bool isPreviewing_ = false;
+    Preview preview_ = Preview::none;
     bool isReversed_ = false;
     bool isPlaying_ = false;
     Debouncer endNudge_;

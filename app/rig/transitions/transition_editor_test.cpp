@@ -143,6 +143,13 @@ TEST(TransitionEditor, PlaysItOnTheRig) {
     EXPECT_THAT(studio.rig.driven, atRest);
     EXPECT_FALSE(studio.editor.isPreviewing());
 
+    studio.editor.jumpToEnd(1);
+    studio.list.update("wink", [](ExpressionKeyframe& wink) { wink.name = "Winks"; });
+    EXPECT_THAT(studio.rig.driven, atRest) << "the rig wears it, and it can be shaped";
+    EXPECT_TRUE(studio.editor.isPreviewing());
+    studio.editor.endPreview();
+    EXPECT_FALSE(studio.editor.isPreviewing());
+
     studio.list.clear();
     studio.editor.togglePlay();
     EXPECT_FALSE(studio.editor.isPlaying());

@@ -64,25 +64,26 @@ void ChildLayerEdits::followFirst(int layer, const std::vector<QPointF>& shift, 
     if (!ridden || ridden->size() != deltas->size()) return followAgain(layer, shift, edit);  // the cage is newer than the model
     std::vector<QPointF> residual = *deltas;
     for (std::size_t i = 0; i < residual.size(); ++i) residual[i] -= (*ridden)[i];
-    setDeparture(layer, std::move(residual));
+    setDeparture(layer, std::move(residual), edit);
 }
 
-void ChildLayerEdits::followAgain(int layer, const std::vector<QPointF>& shift, const Edit& edit) {
+void ChildLayerEdits::followAgain(int layer, const std::vector<QPointF>& shift, Edit& edit) {
     if (const Edit::OwnShape* shape = edit.shapes.get(layer))
         return keepOwnShape(document_, layer, edit.isApplied ? shape->before : shape->after);
     const std::vector<QPointF>* const present = document_.part<PoseLayerRegistry>().residualOf(layer);
-    if (!present && edit.isApplied) return;  // another pose has taken it back already
+    if (!present && edit.isApplied && !edit.backAtRest.contains(layer)) return;  // another pose has taken it back already
     std::vector<QPointF> residual = present ? *present : std::vector<QPointF>();
     residual.resize(shift.size());
     for (std::size_t i = 0; i < shift.size(); ++i) residual[i] += shift[i];
-    setDeparture(layer, std::move(residual));
+    setDeparture(layer, std::move(residual), edit);
 }
 
-void ChildLayerEdits::setDeparture(int layer, std::vector<QPointF> residual) {
+void ChildLayerEdits::setDeparture(int layer, std::vector<QPointF> residual, Edit& edit) {
     auto& registry = document_.part<PoseLayerRegistry>();
     registry.setBaseBlend(layer, 0);
     if (isNothing(residual)) {
         registry.clearResidual(layer);
+        edit.backAtRest.insert(layer);
     } else {
         registry.setResidual(layer, std::move(residual));
     }

@@ -5,6 +5,7 @@
 #include <QPointF>
 
 #include "app/base/ordered_map.h"
+#include "app/base/ordered_set.h"
 #include "app/base/subscription.h"
 
 namespace quillo {
@@ -35,11 +36,12 @@ private:
             std::vector<QPointF> before, after;
         };
         OrderedMap<int, OwnShape> shapes{};  // of layers that took it into their own
+        OrderedSet<int> backAtRest{};        // layers that departed no longer
     };
 
     void followFirst(int layer, const std::vector<QPointF>& shift, Edit& edit);
-    void followAgain(int layer, const std::vector<QPointF>& shift, const Edit& edit);
-    void setDeparture(int layer, std::vector<QPointF> residual);
+    void followAgain(int layer, const std::vector<QPointF>& shift, Edit& edit);
+    void setDeparture(int layer, std::vector<QPointF> residual, Edit& edit);
     void forgetDropped();
 
     DocumentState& document_;

@@ -125,7 +125,7 @@ SessionRestorer EditorController::putAtRest() {
     auto aside = context_.part<LookedAt>().putAside();
     const std::function<void()> reopen = closeOpenStep();
     showPose();  // a tracker may have turned it since the last frame
-    const RestPose before(document_);
+    const RestPose before(document_, engine_.bindings());
     showPose();
     const auto isSameDocument = [this, alive = guard_.watch(), revision = document_.layers.documentRevision()] {
         return alive && document_.layers.documentRevision() == revision;
@@ -133,6 +133,7 @@ SessionRestorer EditorController::putAtRest() {
     return SessionRestorer([=, this]() mutable {
         if (!isSameDocument()) return;
         before.restore(*edited);
+        showPose();  // eyes look there again before a clip or a face shapes them
         aside.reset();
         reopen();
         showPose();

@@ -23,6 +23,7 @@
 #include "app/rig/commands/pose_binding_commands.h"
 #include "app/rig/expressions/capture_expression.h"
 #include "app/rig/expressions/expression_controller.h"
+#include "app/rig/ffd/ffd_basis_cache.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/pose_direction_state.h"
@@ -36,6 +37,7 @@
 #include "app/settings/database/preferences_store.h"
 #include "app/shell/editor/editor_testing.h"
 #include "app/stage/depth/depth_bake_engine.h"
+#include "app/tools/mesh/mesh_tool.h"
 #include "app/tracker/drive/live_drive.h"
 #include "app/tracker/playback/mocap_bridge.h"
 #include "native/imaging/psd/psd_writer_testing.h"
@@ -636,6 +638,44 @@ TEST(EditorController, KeepsAnEditOfACageThatIsNewerThanTheModel) {
     studio.expectEyeAt({4, 6});
 }
 
+TEST(EditorController, AVertexOfTheBaseMeshFollowsTheHandAndOthersLeaveNothingInIt) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    MeshTool tool(session);
+    tool.setMode(MeshToolMode::rest);
+    for (const int layer : {studio.eye, studio.idOf("face")}) {
+        studio.move(studio.pose, {0, 6});
+        studio.document.selection.select(layer);
+        const LiveMeshRecord& mesh = *studio.document.meshes.of(layer);
+        const std::vector<float> rest = mesh.restVertices(), shown = mesh.vertices();
+        const auto expectMoved = [&](QPointF byHand, QPointF byRig) {
+            studio.show();  // a frame may have gone by already in this tick
+            const auto drawn = studio.editor.rig().status().source().mesh(layer);
+            expectNear({mesh.restVertices()[0] - rest[0], mesh.restVertices()[1] - rest[1]}, byHand);
+            expectNear({mesh.vertices()[0] - shown[0], mesh.vertices()[1] - shown[1]}, byHand + byRig);
+            expectNear({drawn->vertices()[0] - shown[0], drawn->vertices()[1] - shown[1]}, byHand + byRig);
+        };
+        const LayerNode& node = *studio.document.layers.layerNodeById(layer);
+        const QPointF vertex = node.toDocument({shown[0], shown[1]});
+        tool.press({session.viewport.transform().map(vertex)});
+        tool.move({session.viewport.transform().map(vertex + QPointF(5, 0))});
+        expectMoved({5, 0}, {0, 0});
+        studio.move(studio.pose, {0, 9});
+        expectMoved({5, 0}, {0, 3});
+        tool.move({session.viewport.transform().map(vertex + QPointF(5, 2))});
+        tool.release({});
+        for (int i = 0; i < 2; ++i) {
+            expectMoved({5, 2}, {0, 3});
+            QCoro::waitFor(session.part<FfdBasisCache>().ensureBasis(layer));
+            ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+            expectMoved({5, 2}, {0, 3});
+            session.commands.undo();
+            expectMoved({0, 0}, {0, 3});
+            session.commands.redo();
+        }
+    }
+}
+
 TEST(EditorController, ALayerHiddenInOnePoseIsShownInTheOthers) {
     for (const double otherPose : {0.0, -1.0}) {
         RiddenEye studio;
@@ -728,6 +768,50 @@ TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
         look(0, 0);
         studio.expectEyeAt({0, 0});
     }
+}
+
+TEST(EditorController, EditsAreSavedAndUndoneWhoeverPosesTheRigMeanwhile) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    session.part<LiveDriveTakers>().headLooksAhead = [&] { poses.shapeAhead(); };
+    poses.addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0);
+    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    const auto expectSaved = [&](QPointF pose, QPointF eye) {
+        const SessionRestorer atRest = studio.editor.putAtRest();
+        expectNear(studio.cageOf(studio.pose).controlDeltas()[0], pose);
+        expectNear(studio.eyeDelta(), eye);
+    };
+    const auto track = [&] {
+        applyLiveDrive(session, {.headDirection = QPointF(1, 0), .gaze = QPointF()});
+        studio.show();
+    };
+
+    studio.edit(studio.pose, {2, 0});
+    studio.edit(studio.eye, {0, 3});
+    expectSaved({2, 0}, {2, 3});
+    poses.setHeadAndGaze({}, {0.5, 0});
+    expectSaved({2, 0}, {2, 3});
+    studio.edit(studio.pose, {-2, 0});
+    session.commands.undo();
+    expectSaved({2, 0}, {2, 3});
+    session.commands.undo();
+    session.commands.undo();
+
+    track();
+    studio.edit(studio.pose, {2, 0});
+    expectSaved({2, 0}, {2, 0});
+    session.commands.undo();
+    expectSaved({0, 0}, {0, 0});
+
+    endLiveDrive(session);
+    studio.edit(studio.eye, {0, 3});
+    track();
+    expectSaved({0, 0}, {0, 3});
+    session.commands.undo();
+    expectSaved({0, 0}, {0, 0});
+    endLiveDrive(session);
+    studio.expectEyeAt({0, 0});
 }
 
 TEST(EditorController, KeepsWhatTheArtistShapedWhileAClipPlays) {

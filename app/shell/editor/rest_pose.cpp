@@ -1,6 +1,9 @@
 #include "app/shell/editor/rest_pose.h"
 
+#include <algorithm>
+
 #include "app/document/model/document_state.h"
+#include "app/engine/session/eye_shape.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/own_shape.h"
@@ -9,14 +12,14 @@
 
 namespace quillo {
 
-RestPose::RestPose(DocumentState& document) : document_(document) {
+RestPose::RestPose(DocumentState& document, const EngineBindings& engine) : document_(document) {
     const LayerDocument* tree = document.layers.document();
     if (!tree) return;
     for (const auto& [child, poses] : document.part<PoseBindings>().posesByChild()) restChild(child);
     forEachLayer(tree->rootLayers, [&](const LayerNode& layer) {
         if (layer.kind() == LayerKind::pose) rest(layer.id);
     });
-    lookAhead();
+    lookAhead(engine);
 }
 
 void RestPose::rest(int poseLayer) {
@@ -29,7 +32,8 @@ void RestPose::rest(int poseLayer) {
                            .cageId = cage->id(),
                            .deltas = cage->controlDeltas(),
                            .direction = direction ? std::optional(*direction) : std::nullopt});
-    if (anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount())) directions.set(poseLayer, {});
+    if (anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount()))
+        directions.setWithShape(poseLayer, {});
     std::vector<QPointF> unkeyed(std::size_t(cage->pointCount()));
     addDeparture(document_, poseLayer, unkeyed);
     cages.setCageDeltas(poseLayers_.back().cageId, std::move(unkeyed));
@@ -47,28 +51,35 @@ void RestPose::restChild(int layer) {
     children_.push_back({.id = layer, .shape = *shape, .departure = std::move(departure)});
 }
 
-void RestPose::lookAhead() {
+void RestPose::lookAhead(const EngineBindings& engine) {
     const auto& keyframes = document_.part<EyeKeyframeStore>();
     auto& queries = document_.part<EyeQueries>();
     for (const int layer : keyframes.eyeKeyframeLayerIds()) {
         const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
         if (!cage || !anyFits(keyframes.keyframesOf(layer), cage->pointCount())) continue;
-        const EyeQuery* const query = queries.find(layer);
         const EyeGaze* const gaze = queries.gazeOf(layer);
+        const auto departed = std::ranges::find(children_, layer, &ChildLayer::id);
         if (const std::vector<QPointF>* const aside = queries.asideOf(layer)) {
             eyeLayers_.push_back({.id = layer, .query = queries.shownQueryOf(layer)});
             queries.setGaze(layer, {});
-            setShape(document_, layer, *aside);
+            std::vector<QPointF> shape = *aside;
+            if (departed != children_.end() && departed->departure.residual.size() == shape.size())
+                for (std::size_t i = 0; i < shape.size(); ++i) shape[i] += departed->departure.residual[i];
+            setShape(document_, layer, std::move(shape));
             continue;
         }
-        if (gaze && !gaze->isFollowed) {  // its keyframes would take the artist's work back
-            eyeLayers_.push_back({.id = layer, .gaze = *gaze, .shape = *shapeOf(document_, layer)});
+        // Its keyframes would take the artist's work back.
+        if (departed != children_.end() || !followsEyeKeyframes(engine, document_, layer)) {
+            const EyeGaze before = gaze ? *gaze : EyeGaze();
+            if (before.isFollowed) eyeLayers_.push_back({.id = layer, .query = before.query});
+            else eyeLayers_.push_back({.id = layer, .gaze = before, .shape = *shapeOf(document_, layer)});
             setShape(document_, layer, *ownShapeOf(document_, layer));
-            queries.setGaze(layer, {.query = gaze->query});
+            queries.setGaze(layer, {.query = before.query});
             continue;
         }
-        if (query) eyeLayers_.push_back({.id = layer, .query = *query});
+        if (gaze || queries.find(layer)) eyeLayers_.push_back({.id = layer, .query = queries.shownQueryOf(layer)});
         queries.set(layer, {});
+        queries.awaitGaze(layer);
     }
 }
 
@@ -77,7 +88,7 @@ void RestPose::restore(const OrderedSet<int>& editedLayers) const {
     for (const PoseLayer& layer : poseLayers_) {
         const Cage* const cage = cages.cageById(layer.cageId);
         if (editedLayers.contains(layer.id) || !cage || cage->pointCount() != int(layer.deltas.size())) continue;
-        if (layer.direction) document_.part<PoseDirectionState>().set(layer.id, *layer.direction);
+        if (layer.direction) document_.part<PoseDirectionState>().setWithShape(layer.id, *layer.direction);
         cages.setCageDeltas(layer.cageId, layer.deltas);
     }
     auto& queries = document_.part<EyeQueries>();

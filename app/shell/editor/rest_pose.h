@@ -15,13 +15,14 @@
 namespace quillo {
 
 class DocumentState;
+class EngineBindings;
 
 /// Head and gaze of the rig as the artist has them, to be given back after it was at rest.
 class RestPose {
 public:
     /// Turns head and gaze to the front. What was sculpted and taken into no key stays: of pose layers it is all that
     /// moves their cages then, of what rides on them it belongs to their own shapes.
-    explicit RestPose(DocumentState& document);
+    RestPose(DocumentState& document, const EngineBindings& engine);
 
     /// Turns everything back, except for the layers that were edited since.
     void restore(const OrderedSet<int>& editedLayers) const;
@@ -47,7 +48,7 @@ private:
 
     void rest(int poseLayer);
     void restChild(int layer);
-    void lookAhead();
+    void lookAhead(const EngineBindings& engine);
 
     DocumentState& document_;
     std::vector<PoseLayer> poseLayers_;

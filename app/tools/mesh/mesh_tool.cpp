@@ -54,9 +54,8 @@ void MeshTool::press(const CanvasPointer& pointer) {
 
     Drag drag{.layer = *layer,
               .vertex = *vertex,
-              .pressedAt = LayerGeometry(context_.document.layers).documentToLayer(*layer, *point),
-              .rest = vertexAt(mesh->restVertices(), *vertex),
-              .current = vertexAt(mesh->vertices(), *vertex)};
+              .pressedAt = *point,
+              .rest = vertexAt(mesh->restVertices(), *vertex)};
     if (mode_ == MeshToolMode::delta && !holdCage(drag)) return;
     drag_.emplace(std::move(drag));
     edit().begin([this] { commit(); }, [this] { cancel(); });
@@ -91,41 +90,32 @@ bool MeshTool::holdCage(Drag& drag) {
 void MeshTool::move(const CanvasPointer& pointer) {
     const auto point = documentPointUnder(context_.viewport, pointer.position);
     if (!drag_ || !point) return;
-    const QPointF offset = LayerGeometry(context_.document.layers).documentToLayer(drag_->layer, *point) - drag_->pressedAt;
+    const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(drag_->layer);
+    const QPointF offset = placement.toLayer(*point) - placement.toLayer(drag_->pressedAt);
     if (drag_->cage) {
         std::vector<QPointF> deltas = drag_->cage->before();
         for (std::size_t i = 0; i < std::min(deltas.size(), drag_->shares.size()); ++i) deltas[i] += drag_->shares[i] * offset;
         drag_->cage->setDeltas(std::move(deltas));
     } else {
-        moveVertex(drag_->current + offset);
+        moveRest(offset);
     }
     notifyListeners();
 }
 
-void MeshTool::moveVertex(QPointF position) {
-    const auto mesh = context_.document.meshes.of(drag_->layer);
-    const std::size_t at = 2 * std::size_t(drag_->vertex);
-    if (!mesh || at + 1 >= mesh->vertices().size()) return;
-    vertices_ = mesh->vertices();
-    vertices_[at] = float(position.x());
-    vertices_[at + 1] = float(position.y());
-    mesh->moveVertices(vertices_);
-    applyVertexList(context_.document, drag_->layer);
+void MeshTool::moveRest(QPointF offset) {
+    drag_->offset = offset;
+    moveRestVertex(context_.document, drag_->layer, drag_->vertex, drag_->rest + offset);
+    context_.liveRig.pushEditNow();
 }
 
 void MeshTool::commit() {
     std::optional<Drag> drag = std::exchange(drag_, std::nullopt);
     if (!drag) return;
-    const auto mesh = context_.document.meshes.of(drag->layer);
     if (drag->cage) {
         drag->cage->commit();
-    } else if (mesh && 2 * std::size_t(drag->vertex) + 1 < mesh->vertices().size()) {
-        const QPointF now = vertexAt(mesh->vertices(), drag->vertex);
-        const QPointF offset = now - drag->current;
-        if (std::hypot(offset.x(), offset.y()) >= kLeastMove)
-            context_.commands.push(std::make_unique<MoveMeshVertexCommand>(
-                context_.document, drag->layer, drag->vertex, MoveMeshVertexCommand::Positions{drag->rest, drag->current},
-                MoveMeshVertexCommand::Positions{drag->rest + offset, now}));
+    } else if (std::hypot(drag->offset.x(), drag->offset.y()) >= kLeastMove) {
+        context_.commands.push(std::make_unique<MoveMeshVertexCommand>(context_.document, drag->layer, drag->vertex, drag->rest,
+                                                                       drag->rest + drag->offset));
     }
     notifyListeners();
 }
@@ -133,7 +123,7 @@ void MeshTool::commit() {
 void MeshTool::cancel() {
     if (!drag_) return;
     if (drag_->cage) drag_->cage->cancel();
-    else moveVertex(drag_->current);
+    else moveRest({});
     drag_.reset();
     notifyListeners();
 }

@@ -33,15 +33,15 @@ private:
     struct Drag {
         int layer = 0;
         int vertex = 0;
-        QPointF pressedAt{};  // all in the layer's pixels
-        QPointF rest{};
-        QPointF current{};
+        QPointF pressedAt{};  // in the document
+        QPointF rest{};       // where the vertex was, and how far the artist has dragged it: in the layer's pixels
+        QPointF offset{};
         std::optional<CageGesture> cage{};  // in `delta` mode
         std::vector<double> shares{};       // of each cage point in moving the vertex
     };
 
     bool holdCage(Drag& drag);
-    void moveVertex(QPointF position);
+    void moveRest(QPointF offset);
     void commit();
     void cancel();
 
@@ -49,7 +49,6 @@ private:
     MeshToolMode mode_ = MeshToolMode::remesh;
     std::optional<Drag> drag_;
     std::vector<QPointF> handles_;  // kept between paints
-    std::vector<float> vertices_;
 };
 
 }  // namespace quillo

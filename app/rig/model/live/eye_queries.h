@@ -6,6 +6,7 @@
 
 #include "app/base/change_notifier.h"
 #include "app/base/ordered_map.h"
+#include "app/base/ordered_set.h"
 
 namespace quillo {
 
@@ -46,12 +47,21 @@ public:
         if (const EyeGaze* const gaze = gazeOf(layer)) return gaze->query;
         return queries_.valueOr(layer, {});
     }
-    void setGaze(int layer, EyeGaze gaze) { gazes_.set(layer, std::move(gaze)); }
+    void setGaze(int layer, EyeGaze gaze) {
+        // What is asked of shaped eyes is what they are shaped for, or the rig would pose them anew.
+        if (!gaze.isFollowed && find(layer)) setLive(layer, gaze.query);
+        gazes_.set(layer, std::move(gaze));
+    }
     void forgetGaze(int layer) { gazes_.erase(layer); }
     // The artist's own shape of layers that others have look elsewhere, while they do.
     const std::vector<QPointF>* asideOf(int layer) const { return aside_.get(layer); }
     void putAside(int layer, std::vector<QPointF> shape) { aside_.set(layer, std::move(shape)); }
     void forgetAside(int layer) { aside_.erase(layer); }
+    OrderedSet<int> layersAside() const {
+        OrderedSet<int> layers;
+        for (const auto& [layer, shape] : aside_) layers.insert(layer);
+        return layers;
+    }
 
     /// The layer follows its query again, whatever shape it has.
     void awaitGaze(int layer) {

@@ -34,6 +34,8 @@ std::optional<std::vector<QPointF>> shapeOf(DocumentState& document, int layer) 
 
 std::optional<std::vector<QPointF>> ownShapeOf(DocumentState& document, int layer) {
     std::optional<std::vector<QPointF>> shape = shapeOf(document, layer);
+    const std::vector<QPointF>* const aside = document.part<EyeQueries>().asideOf(layer);
+    if (shape && aside && aside->size() == shape->size()) return *aside;
     if (shape) addGaze(document, layer, -1, *shape);
     return shape;
 }
@@ -58,11 +60,21 @@ void setShape(DocumentState& document, int layer, std::vector<QPointF> deltas) {
 }
 
 void setOwnShape(DocumentState& document, int layer, std::vector<QPointF> deltas) {
+    if (auto& queries = document.part<EyeQueries>(); queries.asideOf(layer)) queries.putAside(layer, deltas);
     addGaze(document, layer, 1, deltas);
     setShape(document, layer, std::move(deltas));
 }
 
+void bringBackEyes(DocumentState& document, int layer) {
+    auto& queries = document.part<EyeQueries>();
+    if (!queries.asideOf(layer)) return;
+    queries.setGaze(layer, {});
+    setShape(document, layer, *queries.asideOf(layer));
+    queries.forgetAside(layer);
+}
+
 void keepOwnShape(DocumentState& document, int layer, std::vector<QPointF> deltas) {
+    if (auto& queries = document.part<EyeQueries>(); queries.asideOf(layer)) queries.putAside(layer, deltas);
     addGaze(document, layer, 1, deltas);
     document.part<AuthoredOffsets>().set(layer, std::move(deltas));
 }

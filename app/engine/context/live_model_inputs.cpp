@@ -16,7 +16,12 @@ LiveModelInputs liveInputsOf(const std::vector<RuntimeChunk>& chunks) {
             inputs.physics.push_back(*physics);
         }
     }
+    const auto pose = [&](int layer) {
+        if (const auto found = places.find(layer); found != places.end()) inputs.layers[found->second].isPosed = true;
+    };
     for (const RuntimeChunk& chunk : chunks) {
+        if (const auto* head = std::get_if<PoseChunk>(&chunk)) pose(head->layer);
+        if (const auto* eyes = std::get_if<EyePoseChunk>(&chunk)) pose(eyes->layer);
         const auto* base = std::get_if<BaseChunk>(&chunk);
         const auto found = base ? places.find(base->layer) : places.end();
         if (found == places.end()) continue;

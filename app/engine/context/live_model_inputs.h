@@ -16,6 +16,7 @@ struct LiveModelInputs {
         LayerChunkLook look{};
         QSizeF pictureScale{1, 1};    // which `look` makes up for
         std::vector<QPointF> cage{};  // how far each point of its cage is moved
+        bool isPosed = false;         // by the directions of head or eyes
     };
     std::vector<Layer> layers{};
     std::vector<PhysicsChunk> physics{};

@@ -94,13 +94,16 @@ public:
         ++builds;
         if (!failure.isEmpty()) throw RuntimeBlobError(failure);
         const std::chrono::milliseconds wait = std::exchange(nextTakes, {});
+        const std::function<void()> edit = std::exchange(beforeNext, nullptr);
         std::optional<RuntimeModelBytes> made = co_await builder_.buildLive();
         if (wait.count() > 0) co_await QCoro::sleepFor(wait);
+        if (edit) edit();
         co_return made;
     }
 
     int builds = 0;
     std::chrono::milliseconds nextTakes{};
+    std::function<void()> beforeNext;  // called once, when a model is ready
     QString failure;
 
 private:

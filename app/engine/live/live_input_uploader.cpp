@@ -19,6 +19,7 @@
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
 
 namespace quillo {
 
@@ -64,19 +65,24 @@ bool LiveInputUploader::run(CoreModel* model, bool force) {
 }
 
 void LiveInputUploader::reset(const LiveModelInputs& inputs, bool carriedOver) {
-    // The new model is turned where the old one was, as far as that one knew of it.
-    auto before = std::exchange(sent_, {});
-    if (carriedOver) {
-        for (auto& [layer, sent] : before) {
-            if (sent.pose && sent.pose->taken) sent_[layer].pose = sent.pose;
-            if (sent.eyes && sent.eyes->taken) sent_[layer].eyes = sent.eyes;
-        }
-    }
+    const auto before = std::exchange(sent_, {});
+    const auto& poses = document_.part<PoseKeyframeStore>();
     for (const LiveModelInputs::Layer& layer : inputs.layers) {
         Sent& sent = sent_[layer.id];
         sent.place = sent.look = layer.look;
         sent.pictureScale = layer.pictureScale;
         if (!layer.cage.empty()) sent.cage = layer.cage;
+
+        // The new model is turned where the old one was, as far as both know of it.
+        const auto found = before.find(layer.id);
+        if (!carriedOver || !layer.isPosed || found == before.end()) continue;
+        const Sent& was = found->second;
+        if (was.pose && was.pose->taken) sent.pose = was.pose;
+        if (was.eyes && was.eyes->taken) sent.eyes = was.eyes;
+        // Without the pose that had moved it there, the cage stays as it is.
+        if (was.posedBy != poses.changedAt(layer.id) || was.cage != shapeOf(document_, layer.id)) continue;
+        sent.cage = was.cage;  // which has moved on since the model was begun
+        sent.posedBy = was.posedBy;
     }
     if (carriedOver) {
         for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
@@ -157,6 +163,8 @@ void LiveInputUploader::sendDirections(const LayerNode& layer, Sent& sent) {
         const bool taken = isFresh_ ? engine_.Live_SetPoseContext(model_, layer.id, yaw, pitch, roll) != 0
                                     : core_.Core_SetPoseDirection(model_, layer.id, yaw, pitch, roll) == kCoreOk;
         sent.pose = {*pose, taken};
+        sent.posedBy.reset();
+        if (taken && !isFresh_) sent.posedBy = document_.part<PoseKeyframeStore>().changedAt(layer.id);
         if (taken && document_.part<PoseDirectionState>().isWithShape(layer.id)) sent.cage.emplace();  // to be sent anew
         sentAny_ = true;
     }
@@ -213,6 +221,7 @@ void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
     if (std::vector<QPointF> authored = *shapeOf(document_, layer); sent.cage != authored) {
         engine_.Live_SetAuthoredCage(model_, layer, flat(authored), int(authored.size()));
         sent.cage = std::move(authored);
+        sent.posedBy.reset();
         letGazeGo(layer);
         sentAny_ = true;
     }
@@ -298,7 +307,10 @@ void LiveInputUploader::cacheCage(const Cage& cage) {
 }
 
 void LiveInputUploader::cachePoseDirection(int layer) {
-    if (const PoseDirection* pose = document_.part<PoseDirectionState>().find(layer)) sent_[layer].pose = {*pose, true};
+    const PoseDirection* const pose = document_.part<PoseDirectionState>().find(layer);
+    if (!pose) return;
+    sent_[layer].pose = {*pose, true};
+    sent_[layer].posedBy = document_.part<PoseKeyframeStore>().changedAt(layer);
 }
 
 // ---- Physics ----

@@ -69,6 +69,7 @@ private:
         std::optional<LayerChunkLook> place;
         std::optional<LayerChunkLook> look;
         std::optional<Directed<PoseDirection>> pose;
+        std::optional<qint64> posedBy;  // the state of the keyframes through which its cage follows that direction
         std::optional<Directed<EyeQuery>> eyes;
         std::optional<std::vector<QPointF>> cage;
         std::vector<QPointF> heldCage;  // empty while nothing holds it

@@ -47,6 +47,38 @@ TEST(LiveStateMirror, ShowsWhereTheRigTurnsItsPoseLayers) {
     EXPECT_NEAR(studio.poseCageX(), kRolledX, 0.01);
 }
 
+TEST(LiveStateMirror, FollowsATurnThatFallsTogetherWithANewModel) {
+    PosedStudio studio;
+    auto& directions = studio.document.state.part<PoseDirectionState>();
+    studio.models.beforeNext = [&] {
+        directions.set(kPose, {{1, 0}, 0});
+        studio.rig.frame(0);
+        EXPECT_NEAR(studio.poseCageX(), 8, 0.01);
+        directions.set(kPose, {{0.5, 0}, 0});
+    };
+    EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(true)));
+    studio.rig.frame(0);
+    EXPECT_NEAR(studio.poseCageX(), 4, 0.01);
+}
+
+TEST(LiveStateMirror, KeepsTheShapeOfAPoseThatGoesAndPosesTheLayerAgainWhenItComesBack) {
+    PosedStudio studio;
+    auto& keyframes = studio.document.state.part<PoseKeyframeStore>();
+    const std::vector<PoseKeyframe> poses = keyframes.keyframesOf(kPose);
+    const auto shapeWith = [&](const std::vector<PoseKeyframe>& present) {
+        keyframes.setKeyframes(kPose, present);
+        EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(true)));
+        studio.rig.frame(0);
+        return studio.poseCageX();
+    };
+    studio.document.state.part<PoseDirectionState>().set(kPose, {{1, 0}, 0});
+    studio.rig.frame(0);
+    EXPECT_NEAR(shapeWith({poses[0]}), 8, 0.01);
+    EXPECT_NEAR(shapeWith({}), 8, 0.01);
+    studio.document.cages().setCageDeltas(CagedDocument::cageId(kPose), std::vector<QPointF>(4));
+    EXPECT_NEAR(shapeWith(poses), 8, 0.01);
+}
+
 TEST(LiveStateMirror, HoldsTheDrawingAtRestWhileTheRigGoesOn) {
     PosedStudio studio;
     DocumentState& document = studio.document.state;

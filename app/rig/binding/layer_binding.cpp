@@ -14,11 +14,15 @@ Task<> bindChildLayers(EditorContext& session, std::vector<int> childIds, int po
     std::optional<NewMeshes> meshes = co_await session.part<RemeshService>().firstMeshes(std::move(free));
     if (!meshes) co_return;
     for (const int child : childIds) {
-        if (layersToBind(session.document, {child}, poseLayerId).empty()) continue;  // by now, or beside the one before
+        std::unique_ptr<DocumentCommand> bind;
+        if (!layersToBind(session.document, {child}, poseLayerId).empty())
+            bind = std::make_unique<BindChildCommand>(session.document, child, poseLayerId);
+        else if (!session.document.part<PoseBindings>().linkedIds(child).contains(poseLayerId))
+            continue;  // gone by now, or can't be beside the one before
         NewMeshes own;
         own.insert(meshes->extract(child));
-        session.commands.push(
-            asOneStep(std::move(own), std::make_unique<BindChildCommand>(session.document, child, poseLayerId)));
+        // A second click has bound the layer meanwhile, without the mesh that was under way.
+        if (auto step = asOneStep(std::move(own), std::move(bind))) session.commands.push(std::move(step));
     }
 }
 

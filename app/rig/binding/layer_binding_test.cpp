@@ -54,6 +54,16 @@ TEST(LayerBinding, givesLayersAMeshThatBendsInTheSameStep) {
     EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre());
 }
 
+TEST(LayerBinding, givesLayersTheirMeshWhenBindIsPressedTwice) {
+    Head session;
+    session.addDisc(8, 100);
+    auto first = bindChildLayers(session.context, {8}, 1);
+    QCoro::waitFor(bindChildLayers(session.context, {8}, 1));
+    QCoro::waitFor(std::move(first));
+    EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre(8));
+    EXPECT_GT(session.document.meshes.of(8)->indices().size(), 6u);
+}
+
 TEST(PoseBindPickTool, picksLayersAndLeavesTheSelection) {
     Head session;
     for (const int id : {2, 3}) {

@@ -81,13 +81,17 @@ PoseEyeController::PoseEyeController(EditorContext& session)
       session_(session),
       document_(session.document),
       head_(session.part<ManualHeadPose>()),
-      turnEnds_(session.commands.openEditsMustEnd().listen([this] { endTurn(); })) {}
+      turnEnds_(session.commands.openEditsMustEnd().listen([this] { endTurn(); })) {
+    poseChanges_.listen(document_.part<PoseKeyframeStore>(), [this] { takeRefusedTurn(); });
+    poseChanges_.listen(document_.part<MeshStore>(), [this] { takeRefusedTurn(); });
+}
 
 void PoseEyeController::reset() {
     poseLayer_.reset();
     selectedPoseKeyframe_.reset();
     selectedEyeKeyframe_.reset();
     beforeTurn_.reset();
+    refusedTurn_.reset();
     relax.reset();
     notifyListeners();
 }
@@ -136,9 +140,17 @@ void PoseEyeController::selectEyeKeyframe(std::optional<QString> keyframeId) {
 
 // ---- Turning the rig ----
 
-bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
+bool PoseEyeController::hasFittingPose(int poseLayer) const {
     const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(poseLayer);
-    if (!cage || !anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount())) return false;
+    return cage && anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount());
+}
+
+bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
+    refusedTurn_.reset();
+    if (!hasFittingPose(poseLayer)) {
+        refusedTurn_ = {poseLayer, direction};
+        return false;
+    }
     auto& directions = document_.part<PoseDirectionState>();
     if (const PoseDirection* const present = directions.find(poseLayer); present && *present == direction) return true;
     turn([&] {
@@ -148,6 +160,12 @@ bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
         if (document_.part<PoseKeyframeStore>().findAt(poseLayer, direction.direction)) document_.part<LooksByHand>().set({});
     });
     return true;
+}
+
+void PoseEyeController::takeRefusedTurn() {
+    if (!refusedTurn_ || !hasFittingPose(refusedTurn_->first)) return;
+    const auto [layer, direction] = *std::exchange(refusedTurn_, std::nullopt);
+    document_.part<PoseDirectionState>().set(layer, direction);
 }
 
 PoseEyeController::Turned PoseEyeController::turned() const {

@@ -58,7 +58,7 @@ public:
     /// Runs what turns head or eyes as one.
     void turn(const std::function<void()>& turn);
 
-    /// Refused for a layer without a keyframe that fits its cage.
+    /// Refused for a layer without a keyframe that fits its cage, which is turned so when it gets one.
     bool driveHeadDirection(int poseLayer, QPointF head, double roll);
     /// For all layers with eye keyframes.
     void setHeadAndGaze(QPointF head, QPointF gaze);
@@ -120,6 +120,8 @@ private:
     /// The same for one that takes the rig as it stands.
     bool takePose(int poseLayer, const std::function<bool()>& edit);
     bool setDirection(int poseLayer, PoseDirection direction);
+    bool hasFittingPose(int poseLayer) const;
+    void takeRefusedTurn();
     struct Turned {
         RigTurn rig;
         std::optional<int> poseLayer, poseKeyframe;
@@ -146,7 +148,9 @@ private:
     std::optional<int> selectedPoseKeyframe_;
     std::optional<QString> selectedEyeKeyframe_;
     std::optional<Turned> beforeTurn_;  // while one is under way
+    std::optional<std::pair<int, PoseDirection>> refusedTurn_;
     Subscription turnEnds_;
+    ListenerScope poseChanges_;
 };
 
 /// The name under which people see a keyframe: those without one are numbered.

@@ -115,6 +115,21 @@ TEST(PoseEyeController, KeepsOnlyLooksThatWereSwitchedByHand) {
     EXPECT_FALSE(visibleIn(0));
 }
 
+TEST(PoseEyeController, TurnsALayerAsThePadsStandOnceItHasAPose) {
+    HeadRig rig;
+    const auto& directions = rig.document.part<PoseDirectionState>();
+    EXPECT_FALSE(rig.controller.driveHeadDirection(kHead, {0.5, 0}, 10));
+    EXPECT_EQ(directions.find(kHead), nullptr);
+    rig.poses.add(kHead, {.deltas = Points(4)});
+    ASSERT_TRUE(directions.find(kHead));
+    EXPECT_EQ(*directions.find(kHead), (PoseDirection{{0.5, 0}, 10}));
+
+    rig.cages.removeCagesOfLayer(kHead);
+    EXPECT_FALSE(rig.controller.driveHeadDirection(kHead, {}, 0));
+    rig.putCage(kHead);
+    EXPECT_EQ(*directions.find(kHead), PoseDirection());
+}
+
 TEST(PoseEyeController, RefusesAnUpdateOntoAnotherPose) {
     HeadRig rig;
     rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 0);

@@ -190,12 +190,14 @@ void KNumberField::keyPressEvent(QKeyEvent* event) {
 }
 
 // The field and its input are one stop for Tab.
-bool KNumberField::focusNextPrevChild(bool next) {
-    if (!hasFocus()) return KValueControl::focusNextPrevChild(next);
+void KNumberField::focusInEvent(QFocusEvent* event) {
     edit_->setFocusPolicy(Qt::NoFocus);
-    const bool moved = KValueControl::focusNextPrevChild(next);
+    KValueControl::focusInEvent(event);
+}
+
+void KNumberField::focusOutEvent(QFocusEvent* event) {
     edit_->setFocusPolicy(Qt::StrongFocus);
-    return moved;
+    KValueControl::focusOutEvent(event);
 }
 
 void KNumberField::mousePressEvent(QMouseEvent* event) {

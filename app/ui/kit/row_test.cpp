@@ -379,6 +379,7 @@ TEST(PanelWindowRoot, givesAControlTheFocusOnlyWhenSomebodyChoseIt) {
     EXPECT_EQ(tab(), "Size");  // a slider and its number are one stop
     press(Qt::Key_Up);
     EXPECT_DOUBLE_EQ(size, 0.51);
+    press(Qt::Key_Return);
     EXPECT_EQ(tab(), "Turn");
     moveFocusInOrder(&window, true);
     press(Qt::Key_Space);

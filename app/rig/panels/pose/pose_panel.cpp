@@ -240,7 +240,9 @@ View PosePanel::headSection(int layer) {
                                           degrees(say.tiltCaps(), roll(), 90, &ManualHeadPose::Turn::roll)})})
                             .expand(kSliderShare)}),
         .footer = keyframeTools({
-            .hint = say.theHeadPadPosesThePoseLayer(),
+            .hint = !hasCage                                 ? canvasMessages().noCageOnThisLayer()
+                    : keyframes.keyframesOf(layer).size() < 2 ? say.turnTheHeadThenShapeTheCage()
+                                                              : say.theHeadPadPosesThePoseLayer(),
             .drives = drivesPose_,
             .drivesTooltip = say.thePadStaysWithinThePoses(),
             .hasSelected = hasSelected,

@@ -24,6 +24,7 @@
 #include "app/ui/kit/text.h"
 #include "app/ui/kit/text_block.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/scroll_box.h"
 
 namespace quillo {
 
@@ -73,8 +74,8 @@ View TimingProfile::build() {
         column({playBar(), row({.padding = edges}, {strip().expand()}), space(theme.spacing.xs),
                 row({.padding = {kEdge, 0, kEdge, theme.spacing.sm}}, {graph().expand()}).expand()})
             .expand(),
-        controls().width(120),
-        shapes().width(120),
+        scrolling(controls()).width(120),
+        scrolling(shapes()).width(120),
     });
 }
 

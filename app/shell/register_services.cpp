@@ -113,7 +113,7 @@ void addDocumentServices(ServiceLocator& services) {
                                         .tasks = services.get<BackgroundTaskTracker>(),
                                         .status = services.get<StatusLine>(),
                                         .notices = services.get<NoticeCentre>(),
-                                        .takeTypedText = takeTypedText};
+                                        .takeTypedText = [] { takeTypedText(); }};
         return std::make_unique<TabManager>(inputs);
     });
 }

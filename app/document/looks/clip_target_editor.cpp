@@ -7,6 +7,7 @@
 #include "app/document/commands/compound_command.h"
 #include "app/document/commands/layer_look_command.h"
 #include "app/document/model/document_state.h"
+#include "app/document/project/document_file_state.h"
 #include "app/engine/context/editor_context.h"
 
 namespace quillo {
@@ -54,8 +55,15 @@ void ClipTargetEditor::followSelection() {
     for (const int id : context_.document.selection.selectedIds())
         addImages(context_.document.layers, context_.document.layers.layerNodeById(id), targets);
     for (const Clipped& clipped : pick_->images) targets.erase(clipped.image);
-    for (const Clipped& clipped : pick_->images)
-        targetsOf(clipped.image).set(std::vector<int>(targets.begin(), targets.end()));
+    for (const auto& [image, before] : pick_->images)
+        show(image, targets.empty() ? before : std::vector<int>(targets.begin(), targets.end()));
+}
+
+/// The document has changed, though its undo step comes only at the end: an autosave holds what is seen.
+void ClipTargetEditor::show(int image, const std::vector<int>& targets) {
+    if (targetsOf(image).value() == targets) return;
+    targetsOf(image).set(targets);
+    context_.document.part<DocumentFileState>().markModified();
 }
 
 /// The artist goes on with the layer that was clipped.

@@ -42,6 +42,7 @@ private:
     };
 
     void followSelection();
+    void show(int image, const std::vector<int>& targets);
     std::optional<Pick> end();
     ValueNotifier<std::vector<int>>& targetsOf(int image) const;
 

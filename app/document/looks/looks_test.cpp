@@ -2,6 +2,7 @@
 
 #include "app/document/looks/clip_target_editor.h"
 #include "app/document/looks/layer_looks_editor.h"
+#include "app/document/project/document_file_state.h"
 #include "app/engine/context/editing_session_testing.h"
 
 namespace quillo {
@@ -36,11 +37,16 @@ TEST(ClipTargetEditor, clipsToWhatIsSelectedUntilItEnds) {
     EXPECT_EQ(selection.firstId(), 1);
     EXPECT_THAT(session.targets(), ElementsAre(3, 2));
 
+    auto& files = session.document.part<DocumentFileState>();
+    files.markSaved();
     editor.start(1);
+    EXPECT_THAT(session.targets(), ElementsAre(3, 2)) << "an autosave holds what is seen";
+    EXPECT_FALSE(files.isModified());
     editor.finish();  // nothing was picked
     EXPECT_THAT(session.targets(), ElementsAre(3, 2));
     editor.start(1);
     selection.select(2);
+    EXPECT_TRUE(files.isModified());
     editor.cancel();
     EXPECT_THAT(session.targets(), ElementsAre(3, 2));
     EXPECT_EQ(session.commands.undoList().size(), 1u);

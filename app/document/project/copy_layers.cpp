@@ -7,10 +7,12 @@
 #include "app/document/model/document_state.h"
 #include "app/document/project/layer_clipboard.h"
 #include "app/l10n/canvas_messages.h"
+#include "app/l10n/document_messages.h"
 #include "app/l10n/motion_messages.h"
 #include "app/l10n/pose_messages.h"
 #include "app/rig/commands/layer_removal.h"
 #include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/groups/layer_groups.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
@@ -79,6 +81,7 @@ public:
 
 private:
     void addSkipped() {
+        addSkippedTies();
         const auto isCopied = [this](const auto& rig) { return ids_.contains(rig.second.layerId); };
         if (std::ranges::any_of(ids_, [&](int id) { return document_.part<PhysicsModelStore>().modelOfLayer(id); }))
             clipboard.skipped.push_back(motionMessages().physics());
@@ -86,6 +89,23 @@ private:
             clipboard.skipped.push_back(canvasMessages().rotation());
         if (std::ranges::any_of(ids_, [&](int id) { return document_.part<EyeKeyframeStore>().lists().contains(id); }))
             clipboard.skipped.push_back(poseMessages().eyeKeyframe());
+    }
+
+    /// What ties copied layers to others in the drawing itself.
+    void addSkippedTies() {
+        bool isClipped = false, isMember = false;
+        forEachLayer(document_.layers.document()->rootLayers, [&](const LayerNode& layer) {
+            const bool isCopied = ids_.contains(layer.id);
+            const auto isApart = [&](int other) { return ids_.contains(other) != isCopied; };
+            isClipped |= std::ranges::any_of(document_.layers.looks().clipTargetsOf(layer.id).value(), isApart);
+            const auto* unified = layerAs<UnifiedImageLayer>(&layer);
+            isMember |= unified && !isCopied && std::ranges::any_of(unified->memberLayerIds, isApart);
+        });
+        const auto& groups = document_.part<LayerGroups>();
+        const bool isGrouped = std::ranges::any_of(ids_, [&](int id) { return groups.groupOfLayer(id).has_value(); });
+        if (isClipped) clipboard.skipped.push_back(documentMessages().clip());
+        if (isMember) clipboard.skipped.push_back(documentMessages().unifiedLayer());
+        if (isGrouped) clipboard.skipped.push_back(documentMessages().editorGroups());
     }
 
     void addPoses() {

@@ -28,7 +28,8 @@ struct LayerClipboardTest : testing::Test {
 
 TEST_F(LayerClipboardTest, AGroupPastedTwiceHasItsOwnRig) {
     const LayerClipboard clipboard = copy(kGroup);
-    EXPECT_THAT(clipboard.skipped, ElementsAre("Eye Keyframe", "Expression Smile")) << "which moves the face too";
+    EXPECT_THAT(clipboard.skipped, ElementsAre("Clip", "Unified layer", "Editor Groups", "Eye Keyframe", "Expression Smile"))
+        << "ties to others, and what no copy holds";
 
     std::vector<int> eyes;
     for (int round = 0; round < 2; ++round) {

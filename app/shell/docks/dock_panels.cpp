@@ -12,6 +12,7 @@
 #include "app/shell/document_tabs/document_tabs.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
+#include "app/shell/orchestrator/text_focus.h"
 #include "app/shell/docks/pop_out_title.h"
 #include "app/ui/kit/busy.h"
 #include "app/ui/kit/hover_cell.h"
@@ -396,6 +397,10 @@ View MocapPane::build() {
                        }});
               }),
          panelAt(placeOf(view)).expand(), panelAt(PanelPlace::mocapTransport)});
+}
+
+CentreHeader::CentreHeader(const DockServices& services, QWidget* parent) : DockPanel(services, parent) {
+    new TypedTextKeeper(*this);
 }
 
 View CentreHeader::build() {

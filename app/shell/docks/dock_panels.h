@@ -151,7 +151,7 @@ private:
 /// The quiet line over the canvas with the open documents.
 class CentreHeader final : public DockPanel {
 public:
-    using DockPanel::DockPanel;
+    CentreHeader(const DockServices& services, QWidget* parent);
 
 private:
     View build() override;

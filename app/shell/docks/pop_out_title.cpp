@@ -4,6 +4,7 @@
 #include <QMouseEvent>
 
 #include "app/l10n/editor_messages.h"
+#include "app/shell/orchestrator/text_focus.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/view/boxes.h"
@@ -15,6 +16,8 @@ namespace {
 constexpr int kHeight = 35;
 
 }  // namespace
+
+PopOutTitle::PopOutTitle(QWidget* parent) : KContainer(parent) { new TypedTextKeeper(*this); }
 
 void PopOutTitle::setProps(Props next) {
     title_ = next.title;

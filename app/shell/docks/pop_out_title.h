@@ -15,7 +15,7 @@ public:
         Callback<void()> onDockBack = {};
     };
 
-    using KContainer::KContainer;
+    explicit PopOutTitle(QWidget* parent = nullptr);
     void setProps(Props next);
     ControlInfo info() const override { return {.role = QAccessible::TitleBar, .label = title_}; }
     QSize sizeHint() const override;

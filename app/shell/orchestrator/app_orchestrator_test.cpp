@@ -213,6 +213,12 @@ TEST(TypedText, IsTakenByWhoLeavesThroughTheBar) {
     takeTypedText();
     EXPECT_EQ(taken, 7);
     EXPECT_TRUE(edit->hasFocus());
+    type("3");
+    QWidget other;
+    other.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&other));
+    QTest::mousePress(other.windowHandle(), Qt::LeftButton, {}, {5, 5});
+    EXPECT_EQ(taken, 3) << "before the press chooses what the field shows next";
 }
 
 TEST_F(Orchestrator, AWindowsKeysComeHereUnlessSomebodyTypes) {

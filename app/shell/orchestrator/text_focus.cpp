@@ -19,10 +19,10 @@ bool isTextInput(const QWidget* widget) {
 
 bool primaryFocusIsTextInput() { return isTextInput(QApplication::focusWidget()); }
 
-void takeTypedText() {
+void takeTypedText(const QWindow* present) {
     const QWidgetList windows = QApplication::topLevelWidgets();
     for (const QPointer<QWidget>& window : QList<QPointer<QWidget>>(windows.begin(), windows.end())) {
-        const QPointer<QWidget> field(window ? window->focusWidget() : nullptr);
+        const QPointer<QWidget> field(window && window->windowHandle() != present ? window->focusWidget() : nullptr);
         if (!isTextInput(field)) continue;
         // The field keeps the focus. That of a window in the background would hear of no change.
         QFocusEvent left(QEvent::FocusOut, Qt::TabFocusReason), back(QEvent::FocusIn, Qt::OtherFocusReason);
@@ -31,11 +31,21 @@ void takeTypedText() {
     }
 }
 
-TypedTextKeeper::TypedTextKeeper(QWidget& bar) : QObject(&bar), bar_(bar) { qApp->installEventFilter(this); }
+TypedTextKeeper::TypedTextKeeper(QWidget& bar) : QObject(&bar), bar_(bar) {
+    qApp->installEventFilter(this);
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &TypedTextKeeper::goOnIn);
+}
+
+/// Another program's window is null, and a menu belongs to the field that it was opened for.
+void TypedTextKeeper::goOnIn(QWindow* window) {
+    if (window && window->type() != Qt::Popup) takeTypedText(window);
+}
 
 bool TypedTextKeeper::eventFilter(QObject* watched, QEvent* event) {
     // A press comes to the window first, then its widget gets the focus.
-    if (event->type() != QEvent::MouseButtonPress || watched != bar_.window()->windowHandle()) return false;
+    if (event->type() != QEvent::MouseButtonPress || !watched->isWindowType()) return false;
+    if (watched != QGuiApplication::focusWindow()) goOnIn(static_cast<QWindow*>(watched));
+    if (watched != bar_.window()->windowHandle()) return false;
     const QPointF place = bar_.mapFromGlobal(static_cast<QMouseEvent*>(event)->globalPosition());
     if (QRectF(bar_.rect()).contains(place)) takeTypedText();
     return false;

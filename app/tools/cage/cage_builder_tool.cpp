@@ -6,15 +6,19 @@
 #include "app/base/ids.h"
 #include "app/base/log.h"
 #include "app/document/commands/command_stack.h"
+#include "app/document/commands/value_change_command.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/looked_at.h"
 #include "app/engine/context/viewport.h"
+#include "app/engine/context/workspace_port.h"
+#include "app/l10n/canvas_messages.h"
 #include "app/rig/commands/cage_commands.h"
 #include "app/rig/geometry/cage_points.h"
 #include "app/rig/geometry/layer_geometry.h"
 #include "app/rig/geometry/pick_points.h"
 #include "app/rig/mesh/mesh_layer_builder.h"
+#include "app/rig/mesh/mesh_notices.h"
 #include "app/rig/mesh/remesh_service.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/settings/theme/theme_tokens.h"
@@ -72,6 +76,7 @@ void CageBuilderTool::setBuilding(bool building) {
     ++outlineRequests_;
     build_ = {};
     steps_.clear();
+    isBroughtBack_ = false;
     draggedNode_.reset();
     preview_.reset();
     notifyListeners();
@@ -95,6 +100,29 @@ void CageBuilderTool::startEditing() {
 void CageBuilderTool::cancelBuild() {
     if (cages().editingLayerId()) cages().clearEditing();
     setBuilding(false);
+}
+
+void CageBuilderTool::leaveEdit() {
+    CanvasTool::leaveEdit();
+    if (!hasDraft()) return;
+    Draft draft{buildLayer_, cages().editingLayerId().has_value(), build_, steps_, isOutlining_, outlined_};
+    context_.commands.push(std::make_unique<ValueChangeCommand<std::optional<Draft>>>(ValueChange<std::optional<Draft>>{
+        .before = std::move(draft), .after = {}, .setValue = [this](const auto& draft) { takeUp(draft); }}));
+    context_.document.part<MeshNotices>().warning.notify(canvasMessages().theCageWasNotCommitted());
+}
+
+void CageBuilderTool::takeUp(const std::optional<Draft>& draft) {
+    if (!draft) return cancelBuild();
+    if (context_.workspace.workspace() != AppMode::rig) context_.workspace.enterWorkspace(AppMode::image);
+    context_.workspace.chooseTool(AppTool::ffd);
+    context_.document.selection.select(draft->layer);
+    draft->isEdit ? startEditing() : startNew();
+    build_ = draft->build;
+    steps_ = draft->steps;
+    isBroughtBack_ = true;
+    isOutlining_ = draft->isOutlining;
+    outlined_ = draft->outlined;
+    notifyListeners();
 }
 
 // ---- Nodes ----
@@ -520,7 +548,7 @@ void CageBuilderTool::selectInMarquee() {
 // ---- Keys ----
 
 bool CageBuilderTool::undo() {
-    if (!isBuilding_) return false;
+    if (!isBuilding_ || (isBroughtBack_ && steps_.empty())) return false;
     if (!steps_.empty()) {
         build_ = std::move(steps_.back());
         steps_.pop_back();

@@ -45,6 +45,8 @@ public:
     void commitBuild() { spawn(commitDraft(), "CageBuilderTool: commit"); }
     Task<> commitDraft() override;
     bool hasDraft() const override;
+    /// What was drawn and not committed goes with the tool. Undo brings both back.
+    void leaveEdit() override;
     void cancelBuild();
 
     bool isOutlining() const { return isOutlining_; }
@@ -96,8 +98,19 @@ private:
         QPointF pressedAt{};  // in the layer's pixels
     };
 
+    /// All that is drawn at one moment.
+    struct Draft {
+        std::optional<int> layer{};
+        bool isEdit = false;
+        CageBuild build{};
+        std::vector<CageBuild> steps{};
+        bool isOutlining = false;
+        OrderedSet<int> outlined{};
+    };
+
     MeshStore& cages() const;
     void setBuilding(bool building);
+    void takeUp(const std::optional<Draft>& draft);
     void remember() { steps_.push_back(build_); }
 
     std::optional<int> nodeAt(QPointF inLayer) const;
@@ -130,6 +143,7 @@ private:
     std::optional<int> buildLayer_;
     CageBuild build_;
     std::vector<CageBuild> steps_;
+    bool isBroughtBack_ = false;  // by an undo of the document, which goes on with the steps before
     std::optional<NodeDrag> draggedNode_;
     std::optional<PointDrag> drag_;
     std::optional<Marquee> marquee_;

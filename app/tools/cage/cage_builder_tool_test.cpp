@@ -5,6 +5,7 @@
 #include "app/engine/context/mirror_switch.h"
 #include "app/rig/commands/cage_retrofit_service.h"
 #include "app/rig/ffd/engine_cage_fitter.h"
+#include "app/rig/mesh/mesh_notices.h"
 #include "app/tools/cage/cage_section.h"
 #include "app/tools/common/tool_session_testing.h"
 #include "app/ui/kit/panel_testing.h"
@@ -79,6 +80,30 @@ TEST(CageBuilder, DrawsACageNodeByNode) {
     EXPECT_FALSE(session.tool.undo());
     session.commands.undo();
     EXPECT_FALSE(session.cages.firstCageOfLayer(kLayer));
+}
+
+TEST(CageBuilder, UndoBringsBackWhatWentWithTheTool) {
+    CageSession session;
+    session.tool.startNew();
+    session.chain({{10, 10}, {90, 10}});
+    int told = 0;
+    const Subscription notice = session.document.part<MeshNotices>().warning.listen([&](const QString&) { ++told; });
+    for (const AppTool next : {AppTool::select, AppTool::lattice}) {
+        session.choice.set(next);
+        EXPECT_FALSE(session.tool.isBuilding());
+        session.choice.set(AppTool::ffd);
+        EXPECT_FALSE(session.tool.isBuilding());
+        session.commands.undo();
+        EXPECT_EQ(session.workspace.chosen, AppTool::ffd);
+        EXPECT_EQ(session.tool.build().edges, (std::vector<CageEdge>{{0, 1}}));
+    }
+    EXPECT_EQ(told, 2);
+    EXPECT_TRUE(session.tool.undo());
+    EXPECT_EQ(session.tool.build().nodes.size(), 1u);
+    EXPECT_TRUE(session.tool.undo());
+    EXPECT_FALSE(session.tool.undo()) << "the document's edits before come next";
+    session.commands.redo();
+    EXPECT_FALSE(session.tool.isBuilding());
 }
 
 TEST(CageBuilder, MirrorsNodesAcrossTheAxis) {

@@ -146,7 +146,7 @@ void mergeCages(DocumentState& document) {
 }
 
 /// Drops what refers to records that the project doesn't have, and brings old forms up to date.
-void completeRecords(DocumentState& document) {
+void completeRecords(DocumentState& document, bool isAutosave) {
     auto& meshes = document.part<MeshStore>();
     auto& expressions = document.part<ExpressionList>();
     auto& packages = document.part<KeyPackageList>();
@@ -154,7 +154,7 @@ void completeRecords(DocumentState& document) {
     dropRecordsOfOtherLayers(document, idsOf(document.layers.document()->rootLayers));
     document.part<PhysicsModelStore>().resolveLegacyReferences(meshes);
     mergeCages(document);
-    completePoseLayers(document);
+    completePoseLayers(document, isAutosave);
 
     expressions.ensureBase(meshes, document.layers);
     packages.adoptLegacySamples(expressions, [](qint64 number) { return poseMessages().expressionNumber(number); });
@@ -182,7 +182,7 @@ void openProject(DocumentState& document, LayerPixelStore& pixels, const Project
 
     orDamaged("project.json", [&] { sections.read(document, bundle.sections); });
     document.part<MocapLibrary>().replaceAll(bundle.tracker);
-    completeRecords(document);
+    completeRecords(document, bundle.recoveryOf.has_value());
 }
 
 std::set<int> fillMissingTextures(ProjectBundle& autosave, const std::map<int, DeflatedBytes>& textures) {

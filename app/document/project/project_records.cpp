@@ -111,7 +111,7 @@ void addPoses(ProjectSections& sections) {
     add(
         sections, "poseLayersAtRest",
         [](DocumentState& document) { return document.layers.document() ? Json(true) : Json(); },
-        [](DocumentState& document, const Json& json) { document.part<PoseLayerForm>().isCurrent = readJson<bool>(json); },
+        [](DocumentState& document, const Json& json) { document.part<PoseRecordsForm>().isCurrent = readJson<bool>(json); },
         Json(false));
     addStore<PoseKeyframeStore>(sections, "poseKeyframes");
     addStore<EyeKeyframeStore>(sections, "eyePoseKeyframes");

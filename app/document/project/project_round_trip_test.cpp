@@ -17,6 +17,7 @@
 #include "app/files/bundle/bundle_format.h"
 #include "app/files/bundle/killed_save_testing.h"
 #include "app/files/depth/depth_maps.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 
 using namespace quillo;
 using namespace quillo::full_document;
@@ -144,6 +145,21 @@ TEST_F(ProjectRoundTrip, AutosavesHoldOnlyChangedTextures) {
     for (const int layer : {kFace, kEye, kMouth})
         EXPECT_EQ(rawBytesOf(other.pixels.get(layer)->pixels()), rawBytesOf(editor.pixels.get(layer)->pixels()));
     EXPECT_EQ(derivedWorkingResolution(other.document.layers, other.pixels), 2) << "the eye's 8 of 16 pixels";
+}
+
+TEST_F(ProjectRoundTrip, OnlyOlderAutosavesMayHaveATurnedHead) {
+    editor.document.part<MeshStore>().setCageDeltas(QStringLiteral("cage_%1").arg(kHead), std::vector<QPointF>(4, {5, 0}));
+    for (const bool isOlder : {false, true})
+        for (const bool isAutosave : {false, true}) {
+            ProjectBundle bundle = contentOf(editor);
+            if (isOlder) bundle.sections.erase("poseLayersAtRest");
+            if (isAutosave) bundle.recoveryOf = FileStamp{1, 2};
+            TestEditor other;
+            open(other, bundle);
+            const bool isSculpted = other.document.part<PoseLayerRegistry>().residualOf(kHead);
+            EXPECT_EQ(isSculpted, !(isOlder && isAutosave));
+            EXPECT_EQ(other.document.part<MeshStore>().isLayerAtRest(kHead), !isSculpted);
+        }
 }
 
 TEST_F(ProjectRoundTrip, BadNumbersDontKeepAnybodyFromSaving) {

@@ -60,6 +60,17 @@ std::vector<QPointF> tilted(const EngineBindings& engine, const Cage& cage, std:
     return deltas;
 }
 
+/// Of a pose layer, with what was sculpted on it and is in no keyframe. None where the rig alone knows it.
+std::optional<std::vector<QPointF>> shapeOfHeadAhead(DocumentState& document, const Cage& cage) {
+    constexpr double kAhead = 1e-3;
+    const PoseKeyframe* const ahead = document.part<PoseKeyframeStore>().findNear(cage.layerId(), {}, kAhead);
+    if (!ahead && !document.part<PoseLayerRegistry>().residualOf(cage.layerId())) return std::nullopt;
+    std::vector<QPointF> shape = ahead ? ahead->deltas : std::vector<QPointF>();
+    shape.resize(std::size_t(cage.pointCount()));
+    addDeparture(document, cage.layerId(), shape);
+    return shape;
+}
+
 }  // namespace
 
 QString poseKeyframeName(const PoseKeyframe& keyframe, int index) {
@@ -182,6 +193,14 @@ void PoseEyeController::turn(const std::function<void()>& turn) {
 void PoseEyeController::beginTurn() {
     endTurn();
     beforeTurn_ = turned();
+    const auto& takers = session_.part<LiveDriveTakers>();
+    if (!takers.isHeadDriven || takers.isHeadByHand) return;
+    // A head that a take turns is seen without what the artist sculpted: undo shows that on one that looks ahead.
+    beforeTurn_->rig.head = {};
+    for (auto& [layer, stance] : beforeTurn_->rig.poseLayers) {
+        auto shape = shapeOfHeadAhead(document_, *document_.part<MeshStore>().firstCageOfLayer(layer));
+        if (shape) stance = {std::move(*shape), PoseDirection(), std::move(stance.unkeyed)};
+    }
 }
 
 void PoseEyeController::endTurn() {
@@ -256,17 +275,13 @@ void PoseEyeController::followHead(std::optional<QPointF> head, double roll, std
 }
 
 void PoseEyeController::shapeAhead() {
-    constexpr double kAhead = 1e-3;
     auto& cages = document_.part<MeshStore>();
     for (const int layer : riddenPoseLayers()) {
         const Cage* const cage = cages.firstCageOfLayer(layer);
-        const PoseKeyframe* const ahead = document_.part<PoseKeyframeStore>().findNear(layer, {}, kAhead);
-        if (!cage || (!ahead && !document_.part<PoseLayerRegistry>().residualOf(layer))) continue;
-        std::vector<QPointF> shape = ahead ? ahead->deltas : std::vector<QPointF>();
-        shape.resize(std::size_t(cage->pointCount()));
-        addDeparture(document_, layer, shape);
+        std::optional<std::vector<QPointF>> shape = cage ? shapeOfHeadAhead(document_, *cage) : std::nullopt;
+        if (!shape) continue;
         document_.part<PoseDirectionState>().setWithShape(layer, {});
-        cages.setCageDeltas(cage->id(), std::move(shape));
+        cages.setCageDeltas(cage->id(), std::move(*shape));
     }
     for (const int layer : document_.part<EyeQueries>().layersAside()) bringBackEyes(document_, layer);
     session_.liveRig.pushEditNow();

@@ -58,6 +58,8 @@ void ChildLayerEdits::followFirst(int layer, const std::vector<QPointF>& shift, 
         edit.shapes.set(layer, {before, std::move(after)});
         return;
     }
+    if (document_.part<PoseLayerRegistry>().baseBlendOf(layer) == 0) return followAgain(layer, shift, edit);
+    // It was relaxed, which ends here.
     const std::optional<std::vector<QPointF>> ridden = liveRig_.childComposition(layer, true);
     const std::vector<QPointF>* const deltas = cages.firstCageDeltasOfLayer(layer);
     if (!deltas) return;

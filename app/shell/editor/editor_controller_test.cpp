@@ -814,6 +814,38 @@ TEST(EditorController, EditsAreSavedAndUndoneWhoeverPosesTheRigMeanwhile) {
     studio.expectEyeAt({0, 0});
 }
 
+TEST(EditorController, ADragKeepsNothingOfAHeadThatMovesMeanwhile) {
+    RiddenEye studio;
+    studio.move(studio.pose, {0, 6});
+    const std::vector<QPointF> before = studio.cageOf(studio.eye).controlDeltas();
+    std::vector<QPointF> after = before;
+    for (QPointF& delta : after) delta += QPointF(4, 0);
+    studio.move(studio.pose, {0, 9});
+    studio.editor.context().commands.push(
+        std::make_unique<SetCageDeltasCommand>(studio.document, studio.cageOf(studio.eye).id(), before, after));
+    studio.expectEyeAt({4, 9});
+}
+
+TEST(EditorController, WhatIsSculptedOnAHeadThatATakeTurnsIsSeenAfterUndo) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    studio.document.part<PoseKeyframeStore>().add(studio.pose,
+                                                  PoseKeyframe{.dir = {0.5, 0}, .deltas = std::vector<QPointF>(4, {0, 6})});
+    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    poses.applyPoseKeyframe(studio.pose, 1);
+    studio.edit(studio.pose, {7, 0});
+    studio.expectEyeAt({7, 6});
+    applyLiveDrive(session, {.headDirection = QPointF(0, 0), .gaze = QPointF()});
+    studio.expectEyeAt({0, 0});
+    poses.applyPoseKeyframe(studio.pose, 1);
+    studio.expectEyeAt({0, 6});
+    session.commands.undo();
+    studio.expectEyeAt({7, 0});
+    session.commands.redo();
+    studio.expectEyeAt({0, 6});
+}
+
 TEST(EditorController, KeepsWhatTheArtistShapedWhileAClipPlays) {
     RiddenEye studio;
     EditorContext& session = studio.editor.context();

@@ -51,6 +51,7 @@ void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveD
     if (moves) session.liveRig.forwardLiveDrive(forwarded);
     if (forwarded.headDirection || forwarded.gaze) {
         takers.isHeadDriven = true;
+        takers.isHeadByHand = false;
         if (takers.headTurned) takers.headTurned(forwarded);
     }
     if (!forwarded.kernelWeights && forwarded.expressions.empty()) return;
@@ -62,7 +63,7 @@ void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveD
 void endLiveDrive(EditorContext& session, LiveDriveParts parts) {
     auto& takers = session.part<LiveDriveTakers>();
     if (parts.expressions) session.part<LookedAt>().end(&takers);
-    if (!parts.head || !std::exchange(takers.isHeadDriven, false)) return;
+    if (!parts.head || !std::exchange(takers.isHeadDriven, false) || takers.isHeadByHand) return;
     session.liveRig.forwardLiveDrive({.headDirection = QPointF(), .gaze = QPointF()});
     if (takers.headLooksAhead) takers.headLooksAhead();
 }

@@ -15,7 +15,7 @@ MocapBridge::MocapBridge(EditorContext& session)
       mocap_(session.part<MocapController>()),
       seen_(mocap_.currentFrame()),
       changes_(mocap_.listen([this] { follow(); })),
-      sources_(mocap_.state().listen([this] { session_.part<LiveDriveTakers>().isHeadByHand = false; })),
+      choices_(mocap_.chosen.listen([this] { session_.part<LiveDriveTakers>().isHeadByHand = false; })),
       switches_(session.part<TrackerDriveSettings>().listen([this] {
           const LiveDriveParts on = trackedParts(session_);
           endLiveDrive(session_, {.head = !on.head, .expressions = !on.expressions});

@@ -31,7 +31,7 @@ private:
     MocapController& mocap_;
     TrackerFramePtr seen_;
     Subscription changes_;
-    Subscription sources_;
+    Subscription choices_;
     Subscription switches_;
 };
 

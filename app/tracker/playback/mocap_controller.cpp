@@ -45,6 +45,11 @@ void MocapController::resetPlayback() {
 
 // ---- Sources ----
 
+void MocapController::choose(MocapSourceMode mode) {
+    mode_ = mode;
+    chosen.notify();
+}
+
 void MocapController::setLiveFrame(const TrackerFramePtr& frame) {
     if (showsNothing() && with_.isInFront()) {
         mode_ = MocapSourceMode::live;
@@ -60,13 +65,13 @@ bool MocapController::showsNothing() const {
 
 void MocapController::goLive() {
     resetPlayback();
-    mode_ = MocapSourceMode::live;
+    choose(MocapSourceMode::live);
     tellState();
 }
 
 void MocapController::setManualFrame(TrackerFrame frame) {
     resetPlayback();
-    mode_ = MocapSourceMode::manual;
+    choose(MocapSourceMode::manual);
     currentFrame_ = std::make_shared<const TrackerFrame>(std::move(frame));
     bumpRevision();
     tellState();
@@ -78,7 +83,7 @@ void MocapController::playRecording(const Recording& recording) {
     recording_ = recording;
     if (isLoaded && !isShown) return showTakeAgain();
     resetPlayback();
-    mode_ = MocapSourceMode::recorded;
+    choose(MocapSourceMode::recorded);
     take_.reset();
     decoded_.clear();
     try {
@@ -100,7 +105,7 @@ void MocapController::selectRecordedSource(const MocapLibrary& library) {
 }
 
 void MocapController::showTakeAgain() {
-    mode_ = MocapSourceMode::recorded;
+    choose(MocapSourceMode::recorded);
     if (frameCount() > 0) showFrame(index_);
     tellState();
 }
@@ -146,7 +151,7 @@ void MocapController::stopFor(const QString& failure) {
 void MocapController::togglePlay() {
     isPlaying_ = !isPlaying_;
     if (isPlaying_) {
-        mode_ = MocapSourceMode::recorded;
+        choose(MocapSourceMode::recorded);
         if (frameCount() > 0 && index_ >= frameCount() - 1) {
             playhead_ = 0;
             index_ = 0;
@@ -163,7 +168,8 @@ void MocapController::setLoop(bool loops) {
 void MocapController::seekToFrame(int frame) {
     if (frameCount() == 0) return;
     frame = std::clamp(frame, 0, frameCount() - 1);
-    const bool wasSource = std::exchange(mode_, MocapSourceMode::recorded) == MocapSourceMode::recorded;
+    const bool wasSource = mode_ == MocapSourceMode::recorded;
+    choose(MocapSourceMode::recorded);
     showFrame(frame);
     playhead_ = double(take_->timeOf(index_));
     wasSource ? notifyListeners() : tellState();

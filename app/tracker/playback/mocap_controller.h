@@ -6,6 +6,7 @@
 
 #include "app/base/change_notifier.h"
 #include "app/base/ordered_map.h"
+#include "app/base/signal.h"
 #include "app/engine/context/editor_part.h"
 #include "app/files/tracker/recording.h"
 
@@ -34,6 +35,8 @@ public:
     const TrackerFramePtr& currentFrame() const { return currentFrame_; }
     /// Tells of everything but the frames that follow each other.
     const ChangeNotifier& state() const { return state_; }
+    /// Somebody wants to see a source: picks it, has it play or seeks in it.
+    Signal<> chosen;
 
     /// Follows the phone.
     void goLive();
@@ -81,6 +84,7 @@ private:
     bool showsNothing() const;
     void showTakeAgain();
     void resetPlayback();
+    void choose(MocapSourceMode mode);
     void bumpRevision() { revision_.set(revision_.value() + 1); }
     void showFrame(int frame);
     void tellState();

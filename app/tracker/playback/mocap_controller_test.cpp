@@ -2,6 +2,7 @@
 
 #include "app/engine/context/editing_session_testing.h"
 #include "app/files/tracker/frame_file.h"
+#include "app/tracker/drive/live_drive.h"
 #include "app/tracker/drive/tracker_drive_settings.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/playback/mocap_bridge.h"
@@ -198,6 +199,34 @@ TEST(MocapBridge, DrivesTheRigUnlessOthersDo) {
     mocap.setManualFrame(face);
     EXPECT_EQ(rig.drives, 1);
     EXPECT_EQ(passedOn, 3);
+}
+
+TEST(MocapBridge, AHeadThatTheArtistTookStaysUntilTheTakeIsWantedAgain) {
+    struct Rig : StillLiveRig {
+        int headTurns = 0;
+        void forwardLiveDrive(const LiveDriveRequest& drive) override { headTurns += bool(drive.headDirection); }
+    } rig;
+    TestEditingSession session;
+    EditorContext context{session.document, session.pixels,   session.images, session.commands, session.engine, rig,
+                          session.viewport, session.workspace};
+    context.part<TrackerDriveSettings>().setDrivesHead(true);
+    context.part<MocapBridge>();
+    auto& mocap = context.part<MocapController>();
+    MocapLibrary library;
+    library.update([&](TrackerDataSet& data) { data.recordings = {takeAt({1, 40, 90})}; });
+    mocap.selectRecordedSource(library);
+    mocap.togglePlay();
+    mocap.advance(45);
+
+    context.part<LiveDriveTakers>().isHeadByHand = true;
+    const int turns = rig.headTurns;
+    EXPECT_GT(turns, 0);
+    mocap.advance(100);
+    EXPECT_FALSE(mocap.isPlaying());
+    mocap.letGoOfFace(library);
+    EXPECT_EQ(rig.headTurns, turns);
+    mocap.seekToFrame(1);
+    EXPECT_EQ(rig.headTurns, turns + 1);
 }
 
 }  // namespace

@@ -79,13 +79,13 @@ void dropIdleLooks(std::vector<PoseKeyframe>& keyframes, OrderedMap<int, Value> 
 
 }  // namespace
 
-void completePoseLayers(DocumentState& document) {
+void completePoseLayers(DocumentState& document, bool isAutosave) {
     auto& cages = document.part<MeshStore>();
     auto& poses = document.part<PoseKeyframeStore>();
-    const bool isCurrent = document.part<PoseLayerForm>().isCurrent;
+    const bool isCurrent = document.part<PoseRecordsForm>().isCurrent;
     for (const Cage* cage : cages.cagesByLayer()) {
         if (!layerAs<PoseLayerNode>(document.layers.layerNodeById(cage->layerId())) || cage->isAtRest()) continue;
-        if (isCurrent) document.part<PoseLayerRegistry>().setResidual(cage->layerId(), cage->controlDeltas());
+        if (isCurrent || !isAutosave) document.part<PoseLayerRegistry>().setResidual(cage->layerId(), cage->controlDeltas());
         else cages.setCageDeltas(cage->id(), std::vector<QPointF>(std::size_t(cage->pointCount())));
     }
     if (isCurrent) return;

@@ -29,14 +29,14 @@ void applyLegacyCorrection(PoseKeyframeStore& keyframes, int poseId, int childId
 /// The whole list as a project holds it. Throws JsonError.
 void applyLegacyCorrections(PoseKeyframeStore& keyframes, const Json& list);
 
-/// What a project says of its pose layers: `document.part<PoseLayerForm>()`.
-struct PoseLayerForm {
+/// What a project says of its pose layers: `document.part<PoseRecordsForm>()`.
+struct PoseRecordsForm {
     /// Their cages hold only what was sculpted and taken into no keyframe, and each keyframe only the looks that it
-    /// changes. Older projects may have been saved with a turned head, and with looks that count for nothing.
+    /// changes. Older autosaves may have been written with a turned head, older projects with looks that count for nothing.
     bool isCurrent = false;
 };
-/// What was sculpted on pose layers and taken into no keyframe stays so. Those of an older project are laid at rest.
-void completePoseLayers(DocumentState& document);
+/// What was sculpted on pose layers and taken into no keyframe stays so. Those of an older autosave are laid at rest.
+void completePoseLayers(DocumentState& document, bool isAutosave);
 
 /// Forgets bindings, offsets and keyframes of all other layers. What rode on these alone stands in its own shape.
 void prunePoseRecords(DocumentState& document, const OrderedSet<int>& layerIds);

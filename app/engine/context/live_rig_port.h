@@ -31,6 +31,8 @@ public:
     /// How the layers above move a layer's first cage, a point per control point; none without a live model.
     /// `withPoses` adds the layer's own poses.
     virtual std::optional<std::vector<QPointF>> childComposition(int layer, bool withPoses) = 0;
+    /// Whether a pose layer is as its keyframes make it, without what was sculpted and is in none of them.
+    virtual bool isPosed(int /*layer*/) { return false; }
     /// Drives the preview from outside the document, such as by a tracker; nothing while there is no model.
     virtual void forwardLiveDrive(const LiveDriveRequest&) {}
     /// No tracker drives the expressions any more.

@@ -47,6 +47,12 @@ public:
     /// Whether something holds the layer's cage here: what the rig makes of it is not the document's.
     bool isHeld(int layer) const { return isAtRest_ || editedLayers_.contains(layer); }
 
+    /// Whether the layer's cage follows its direction: it was not shaped since it was turned.
+    bool isPosed(int layer) const {
+        const auto found = sent_.find(layer);
+        return found != sent_.end() && found->second.posedBy;
+    }
+
     // The document took this from the model: it is not to be sent back.
     void cacheCage(const Cage& cage);
     void cachePoseDirection(int layer);

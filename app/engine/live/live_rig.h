@@ -72,6 +72,7 @@ public:
     void scheduleRebuild() override;
     PreviewHold holdAtRest() override;
     std::optional<std::vector<QPointF>> childComposition(int layer, bool withPoses) override;
+    bool isPosed(int layer) override { return uploader_.isPosed(layer); }
     std::span<const float> liveCageDeltas(int layer) override;
     std::span<const QPointF> livePhysicsNodes(int layer) override;
     void forwardLiveDrive(const LiveDriveRequest& drive) override;

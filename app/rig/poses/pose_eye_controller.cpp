@@ -413,7 +413,9 @@ void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
     const auto& cages = document_.part<MeshStore>();
     const Cage& cage = *cages.firstCageOfLayer(poseLayer);
     const PoseDirection* const direction = document_.part<PoseDirectionState>().find(poseLayer);
-    keyframe.deltas = tilted(session_.engine.bindings(), cage, cage.controlDeltas(), direction ? -direction->roll : 0);
+    std::vector<QPointF> shape = cage.controlDeltas();
+    if (session_.liveRig.isPosed(poseLayer)) addDeparture(document_, poseLayer, shape);  // somebody else has turned it
+    keyframe.deltas = tilted(session_.engine.bindings(), cage, std::move(shape), direction ? -direction->roll : 0);
     keyframe.overrides.clear();
     for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer)) {
         const LayerLookValues look = lookOfLayer(document_, child);

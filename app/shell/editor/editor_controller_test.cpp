@@ -699,6 +699,33 @@ TEST(EditorController, ALayerHiddenInOnePoseIsShownInTheOthers) {
     }
 }
 
+TEST(EditorController, APoseHoldsWhatIsSculptedWhileAPerformerTurnsTheHead) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    session.part<LiveDriveTakers>().headLooksAhead = [&] { poses.shapeAhead(); };
+    const PoseKeyframe turned{.dir = {1, 0}, .deltas = std::vector<QPointF>(4, {0, 6})};
+    studio.document.part<PoseKeyframeStore>().add(studio.pose, turned);
+    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    for (const bool movesOn : {false, true}) {
+        applyLiveDrive(session, {.headDirection = QPointF(0.5, 0)});
+        studio.show();
+        const QPointF posed = studio.cageOf(studio.pose).controlDeltas()[0];
+        studio.edit(studio.pose, {5, 0});
+        if (movesOn) {
+            applyLiveDrive(session, {.headDirection = QPointF(0.4, 0)});
+            studio.show();
+            applyLiveDrive(session, {.headDirection = QPointF(0.5, 0)});
+            studio.show();
+        }
+        ASSERT_TRUE(poses.addPoseKeyframe(studio.pose, {0.5, 0}, std::nullopt, 0));
+        expectNear(studio.document.part<PoseKeyframeStore>().keyframesOf(studio.pose).back().deltas[0], posed + QPointF(5, 0));
+        session.commands.undo();
+        session.commands.undo();
+        endLiveDrive(session);
+    }
+}
+
 TEST(EditorController, EyesThatAreKeyedOnATurnedHeadAreInNoExpression) {
     RiddenEye studio;
     EditorContext& session = studio.editor.context();

@@ -7,6 +7,7 @@
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/looked_at.h"
 #include "app/engine/session/live_model_session.h"
+#include "app/engine/session/sample_model_testing.h"
 #include "app/shell/editor/editor_testing.h"
 #include "app/stage/history/stage_history.h"
 #include "app/stage/panels/items/documents_menu.h"
@@ -180,6 +181,36 @@ TEST(StageScene, givesBackWhatIsNotDrivenAnyMore) {
     EXPECT_FALSE(isDriven(0));
 }
 
+TEST(StageScene, givesBackAGuestsRigWhenTheFaceEnds) {
+    Troupe troupe;
+    Vantor::Core::ModelData rig = Vantor::Core::sampleRig();
+    rig.kernel.source = "arkit";
+    auto guest = std::make_unique<StageRuntimeItem>(std::make_unique<LiveModelSession>(builtEngine().core, loadModel(rig)));
+    LiveModelSession& model = *guest->model();
+    guest->mocap = true;
+    troupe.scene.addItem(std::move(guest));
+    const auto places = [&model] {
+        for (int frame = 0; frame < 30; ++frame) model.updateNow(0.1f);
+        return std::pair(model.vertices(kHead)[0], model.vertices(kFace)[1]);
+    };
+    const auto rest = places();
+    auto& mocap = troupe.open[0]->context().part<MocapController>();
+    mocap.setManualFrame({.blendShapes = {{"smile", 1}},
+                          .headTransform = {0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1},
+                          .points = {{0, 0, 0}, {1, 1, 0}}});
+    const auto tracked = places();
+    EXPECT_GT(std::abs(tracked.first - rest.first), 1);
+    EXPECT_GT(std::abs(tracked.second - rest.second), 1);
+    mocap.reset();
+    const auto after = places();
+    EXPECT_NEAR(after.first, rest.first, 0.01);
+    EXPECT_NEAR(after.second, rest.second, 0.01);
+
+    troupe.scene.items()[0]->drive({.headDirection = QPointF(1, 0)});
+    troupe.scene.notifyListeners();
+    EXPECT_GT(std::abs(places().first - rest.first), 1) << "the guest turns it";
+}
+
 TEST(StageScene, givesAHeldFaceBackToEveryDocumentUntilTheStageIsHidden) {
     Troupe troupe;
     for (const StageDocument& document : troupe.documents()) troupe.scene.addDocument(document);
@@ -198,7 +229,7 @@ TEST(StageScene, givesAHeldFaceBackToEveryDocumentUntilTheStageIsHidden) {
     ASSERT_TRUE(holdsFace(0) && holdsFace(1));
     for (int i = 0; i < 2; ++i) {
         shown[i] = 0;
-        troupe.open[i]->context().part<LookedAt>().putAside();  // and at once no more, as in a save
+        static_cast<void>(troupe.open[i]->context().part<LookedAt>().putAside());  // and at once no more, as in a save
         EXPECT_EQ(shown[i], 1);
     }
 
@@ -331,19 +362,27 @@ TEST(StageHistory, hasNoStepForWhatCameOrLeftWithAGuest) {
     StageHistory history(scene, stage);
     scene.addCurrentDocument();
     const qint64 guest = scene.addItem(std::make_unique<StageRuntimeItem>(nullptr)).id();
+    scene.moveItem(guest, -1);  // where it stood before
     history.undo();
     ASSERT_EQ(scene.items().size(), 2u);
+    EXPECT_EQ(scene.items().front()->id(), guest);
 
-    const QPointF before = scene.items().front()->position;
-    scene.items().front()->position = {5, 6};
+    const QPointF before = scene.items().back()->position;
+    scene.items().back()->position = {5, 6};
     history.undo();
     history.redo();
+    const qint64 later = scene.addItem(std::make_unique<StageRuntimeItem>(nullptr)).id();
+    scene.moveItem(later, -2);
+    history.undo();
+    EXPECT_EQ(scene.items().front()->id(), later) << "what was done before it came doesn't move it";
+    history.redo();
+    scene.endModel(later);
     scene.removeItem(guest);
     history.undo();
     history.redo();
     scene.endModel(guest);
     history.undo();
-    EXPECT_EQ(scene.items().front()->position, before) << "nothing else is left to undo";
+    EXPECT_EQ(scene.items().back()->position, before) << "nothing else is left to undo";
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "app/collab/session/collab_session_service.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include <QCoroFuture>
 #include <QCoroTimer>
@@ -43,11 +44,6 @@ std::vector<QString> deliveriesOf(const QString& main, const std::vector<QString
     std::vector<QString> deliveries{main};
     deliveries.insert(deliveries.end(), props.begin(), props.end());
     return deliveries;
-}
-
-/// Props don't have the face of whom they accompany.
-LiveDriveRequest forProp(const LiveDriveRequest& drive) {
-    return {.parameters = drive.parameters, .parameterDirections = drive.parameterDirections, .clips = drive.clips};
 }
 
 Task<> endInvite(QilApiClient* api, QString id, std::shared_ptr<int> left) {
@@ -623,7 +619,8 @@ void CollabSessionService::driveModels(const QString& key) {
     if (models.isLoading || models.items.empty()) return;
     RigFrameHandler handler = [this, items = models.items](const LiveDriveRequest& drive) {
         with_.stage.drive(items.front(), drive);
-        for (std::size_t i = 1; i < items.size(); ++i) with_.stage.drive(items[i], forProp(drive));
+        // Props don't have the face of whom they accompany.
+        for (std::size_t i = 1; i < items.size(); ++i) with_.stage.drive(items[i], withoutFace(drive));
     };
     if (models.isOnHostsStage) with_.link.setSourceHandler(key, std::move(handler));
     else with_.link.setGuestHandler(key, std::move(handler));
@@ -637,7 +634,8 @@ void CollabSessionService::dropModels(const QString& key) {
     if (error_ == models.failure) error_.clear();
     if (models.isOnHostsStage) with_.link.setSourceHandler(key, {});
     else with_.link.setGuestHandler(key, {});
-    for (const qint64 item : models.items) with_.stage.remove(item);
+    // The last first, so that each finds its place again.
+    for (const qint64 item : models.items | std::views::reverse) with_.stage.remove(item);
 }
 
 }  // namespace quillo

@@ -10,6 +10,7 @@
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/live/live_rig.h"
+#include "app/engine/session/live_drive_request.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/collab_messages.h"
@@ -118,7 +119,8 @@ Task<qint64> CollabLender::show(QByteArray runtime, QString name) {
         std::make_unique<StageRuntimeItem>(std::make_unique<LiveModelSession>(with_.core, std::move(loaded.model)));
     ShownModel& shown = shown_[name];
     const StageItemState* const before = with_.stage.lastStateOf({.model = shown.item});
-    if (before && shown.size == item->documentSize()) {
+    const bool isBack = before && shown.size == item->documentSize();
+    if (isBack) {
         item->setState(*before);
     } else {
         const FittedContent fitted = with_.stage.placeFor(item->documentSize());
@@ -126,14 +128,27 @@ Task<qint64> CollabLender::show(QByteArray runtime, QString name) {
         item->position = fitted.offset;
         item->scale = fitted.scale;
     }
-    shown = {item->id(), item->documentSize()};
-    co_return with_.stage.addItem(std::move(item), true).id();
+    shown.item = item->id();
+    shown.size = item->documentSize();
+    with_.stage.addItem(std::move(item), true);
+    if (isBack) with_.stage.moveItem(shown.item, shown.place - placeOf(shown.item));
+    co_return shown.item;
 }
 
-void CollabLender::remove(qint64 item) { with_.stage.endModel(item); }
+void CollabLender::remove(qint64 item) {
+    for (auto& [name, shown] : shown_)
+        if (shown.item == item) shown.place = placeOf(item);
+    with_.stage.endModel(item);
+}
+
+int CollabLender::placeOf(qint64 item) const {
+    const auto& items = with_.stage.items();
+    return int(std::ranges::find(items, item, [](const auto& each) { return each->id(); }) - items.begin());
+}
 
 void CollabLender::drive(qint64 item, const LiveDriveRequest& request) {
-    if (StageItem* const shown = with_.stage.item(item)) shown->drive(request);
+    StageItem* const shown = with_.stage.item(item);
+    if (shown) shown->drive(shown->followsFace ? withoutFace(request) : request);
 }
 
 }  // namespace quillo

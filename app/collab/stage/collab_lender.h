@@ -48,7 +48,9 @@ private:
     struct ShownModel {
         qint64 item = 0;
         QSizeF size{};  // of its document
+        int place = 0;  // from the back, when it left
     };
+    int placeOf(qint64 item) const;
 
     const Inputs with_;
     std::map<QString, ShownModel> shown_;  // the last of each name, which tells whose it is

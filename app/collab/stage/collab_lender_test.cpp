@@ -61,16 +61,24 @@ TEST(CollabLender, ShowsAndMovesWhatOthersLent) {
     for (int i = 0; i < 30; ++i) model.updateNow(0.05f);
     EXPECT_NE(model.mesh(kFace)->vertices(), before);
 
+    const std::vector<float> ahead = model.mesh(kHead)->vertices();
+    stage.item(id)->followsFace = true;
+    lender.drive(id, {.headDirection = QPointF(1, 0)});
+    for (int i = 0; i < 30; ++i) model.updateNow(0.05f);
+    EXPECT_EQ(model.mesh(kHead)->vertices(), ahead) << "two faces would tear at it";
+
     stage.item(id)->name = "Leon's fox";
     stage.item(id)->position = {7, 8};
     const StageItemState arranged = stage.item(id)->state();
+    stage.addItem(std::make_unique<StageRuntimeItem>(nullptr));
     lender.remove(id);
-    EXPECT_THAT(stage.items(), SizeIs(0));
+    EXPECT_THAT(stage.items(), SizeIs(1));
     const auto lendAgain = [&](const QString& name) {
         const QByteArray runtime(reinterpret_cast<const char*>(file.data()), qsizetype(file.size()));
         return stage.item(valueOf(lender.show(runtime, name)))->state();
     };
     EXPECT_EQ(lendAgain("@leon"), arranged);
+    EXPECT_EQ(stage.items().front()->state(), arranged) << "behind what it stood behind";
     EXPECT_EQ(lendAgain("@mira").name, "@mira");
     lender.drive(id, {.headDirection = QPointF(0, 0)});
     EXPECT_NE(endOf(lender.show("no model", "@leon")).failure, "");

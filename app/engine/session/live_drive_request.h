@@ -46,4 +46,9 @@ struct LiveDriveRequest {
     std::vector<ClipRequest> clips{};
 };
 
+/// What is left for a rig that doesn't follow the face of who sends it.
+inline LiveDriveRequest withoutFace(const LiveDriveRequest& drive) {
+    return {.parameters = drive.parameters, .parameterDirections = drive.parameterDirections, .clips = drive.clips};
+}
+
 }  // namespace quillo

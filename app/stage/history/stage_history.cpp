@@ -29,8 +29,9 @@ void passOverComings(StageArrangement& before, const StageArrangement& now) {
     passOverGone(before);
     // To an empty stage the document in front comes with the first guest.
     const bool isFirst = before.items.empty() && std::ranges::any_of(now.items, &StageArrangement::Item::model);
-    for (const auto& item : now.items)
-        if ((isFirst || !item.session) && !isIn(before, item)) before.items.push_back(item);
+    for (std::size_t i = 0; i < now.items.size(); ++i)
+        if (const auto& item = now.items[i]; (isFirst || !item.session) && !isIn(before, item))
+            before.items.insert(before.items.begin() + std::ptrdiff_t(std::min(i, before.items.size())), item);
 }
 
 const DocumentCommand* newestOf(const CommandStack::Commands& commands) {

@@ -138,6 +138,12 @@ void StageRuntimeItem::drive(const LiveDriveRequest& request) {
     isDriven_ = true;
 }
 
+void StageRuntimeItem::letGo() {
+    if (!model_) return;
+    drive({.headDirection = QPointF(), .gaze = QPointF()});
+    model_->core().Core_ClearKernelSample(model_->model());
+}
+
 std::optional<KernelSchema> StageRuntimeItem::kernelSchema() const {
     return model_ ? model_->kernelSchema() : std::nullopt;
 }

@@ -52,10 +52,14 @@ public:
     virtual void attach() = 0;
     virtual void release() = 0;
     virtual void drive(const LiveDriveRequest& request) = 0;
+    /// It looks as it did before a face drove it.
+    virtual void letGo() = 0;
     /// The input of its trained kernel; none without one.
     virtual std::optional<KernelSchema> kernelSchema() const = 0;
     /// What it is called without a name of its own.
     virtual QString label() const = 0;
+
+    bool followsFace = false;  // that this studio tracks, at this moment
 
 private:
     const qint64 id_;
@@ -78,10 +82,9 @@ public:
     void attach() override;
     void release() override;
     void drive(const LiveDriveRequest& request) override;
+    void letGo() override;
     std::optional<KernelSchema> kernelSchema() const override;
     QString label() const override;
-    /// It looks as it did before it was driven.
-    void letGo();
 
 private:
     const StageDocument document_;
@@ -102,6 +105,7 @@ public:
     void attach() override;
     void release() override;
     void drive(const LiveDriveRequest& request) override;
+    void letGo() override;
     std::optional<KernelSchema> kernelSchema() const override;
     QString label() const override;
 

@@ -208,8 +208,9 @@ void StageScene::restore(const StageArrangement& wanted) {
         if (wasGone) choose(items_.back()->id());
     }
     std::erase(removedModels_, nullptr);
-    for (auto& item : before)
-        if (item && !asDocument(item.get())) items_.push_back(std::move(item));
+    for (std::size_t i = 0; i < before.size(); ++i)
+        if (before[i] && !asDocument(before[i].get()))
+            items_.insert(items_.begin() + std::ptrdiff_t(std::min(i, items_.size())), std::move(before[i]));
     for (const auto& item : items_) item->attach();
     if (!selected()) selected_ = 0;
     notifyListeners();
@@ -259,14 +260,16 @@ void StageScene::onShownOrHidden() {
         document.session->context().part<TrackerRelease>().resume();
 }
 
-/// Documents that follow no face, or not any more, are let go of.
+/// What follows no face, or not any more, is let go of.
 void StageScene::onTrackerFrame(const TrackerFramePtr& frame) {
     face_ = frame;
     if (!takesTrackerFrames()) return;
     const bool isFace = *frame != TrackerFrame();
     for (const auto& item : items_) {
-        if (isFace && item->visible && item->mocap) item->drive(liveDriveFromFrame(*frame, item->kernelSchema()));
-        else if (StageSceneItem* const rig = asDocument(item.get())) rig->letGo();
+        const bool wasFollowing = std::exchange(item->followsFace, isFace && item->visible && item->mocap);
+        if (item->followsFace) item->drive(liveDriveFromFrame(*frame, item->kernelSchema()));
+        // A document may have been driven before it came; a guest goes on driving its own rig.
+        else if (wasFollowing || asDocument(item.get())) item->letGo();
     }
 }
 

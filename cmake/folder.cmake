@@ -5,7 +5,7 @@
 # included; quillo_check_levels() refuses every other include. main.cpp is left out, for a program.
 # TEST_NEEDS names what must be built before the tests run, such as the engine library.
 #   QT  Qt without widgets; moc runs
-#   UI  Qt with widgets; tests run on a screen of their own
+#   UI  Qt with widgets; tests run on a screen of their own, with the studio's assets
 #   SANITIZED  the tests also run in the sanitized build, which otherwise makes folders with Qt only where asked for
 
 # quillo_panel([ALSO_USES <folder>...] [TESTS_ALSO_USE <folder>...]): a folder of panels, with what all panels use.
@@ -25,6 +25,9 @@ function(quillo_folder)
   cmake_parse_arguments(PARSE_ARGV 0 arg "QT;UI;SANITIZED" "" "USES;LIBS;TEST_USES;TEST_NEEDS;ALSO_USES;TESTS_ALSO_USE")
   list(APPEND arg_USES ${arg_ALSO_USES})
   list(APPEND arg_TEST_USES ${arg_TESTS_ALSO_USE})
+  if(arg_UI)
+    list(APPEND arg_TEST_NEEDS assets)
+  endif()
   if(arg_UNPARSED_ARGUMENTS)
     message(FATAL_ERROR "quillo_folder: unknown arguments ${arg_UNPARSED_ARGUMENTS}")
   endif()

@@ -65,7 +65,7 @@ enum {
 };
 
 // Wherever an easing crosses the interface or stands in a model file, it is one of these; any other is linear.
-enum {
+enum CoreEasing {
     kEaseLinear = 0,
     kEaseIn = 1,
     kEaseOut = 2,

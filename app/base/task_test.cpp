@@ -13,6 +13,7 @@
 #include "app/base/guarded.h"
 #include "app/base/lifetime_guard.h"
 #include "app/base/log.h"
+#include "app/base/task_testing.h"
 #include "app/base/timers.h"
 #include "app/base/when_done.h"
 
@@ -59,7 +60,7 @@ TEST(Background, GivesValuesBackOnTheAwaitingThread) {
         after = std::this_thread::get_id();
         co_return *half * 2;
     };
-    EXPECT_EQ(QCoro::waitFor(work()), 42);
+    EXPECT_EQ(valueOf(work()), 42);
     EXPECT_NE(there, here);
     EXPECT_EQ(after, here);
 }
@@ -78,7 +79,7 @@ TEST(Background, CarriesExceptionsWhole) {
         }
         co_return 0;
     };
-    EXPECT_EQ(QCoro::waitFor(work()), 7);
+    EXPECT_EQ(valueOf(work()), 7);
 }
 
 TEST(Background, ArgumentsEndBeforeTheResultIsSeen) {
@@ -88,7 +89,7 @@ TEST(Background, ArgumentsEndBeforeTheResultIsSeen) {
         co_await runInBackground([](const std::shared_ptr<int>&) {}, std::move(shared));
         co_return watched.use_count();
     };
-    EXPECT_EQ(QCoro::waitFor(work(payload)), 1);
+    EXPECT_EQ(valueOf(work(payload)), 1);
     EXPECT_EQ(payload.use_count(), 1);
 }
 
@@ -133,6 +134,17 @@ TEST(Spawn, LogsTheFailureOfATaskThatNobodyAwaits) {
     }(), "Probe");
     runEventsUntil([&] { return log.lines.size() == 2; });
     EXPECT_THAT(log.lines, ElementsAre("Probe: unknown error", "AutosaveService: save: disk full"));
+}
+
+TEST(Task, ATestThatWaitsForItHearsWhatItThrows) {
+    const auto refuse = [](bool isLate) -> Task<int> {
+        if (isLate) co_await runInBackground([] {});
+        throw Refusal("disk full");
+    };
+    for (const bool isLate : {false, true}) {
+        EXPECT_THROW(valueOf(refuse(isLate)), Refusal);
+        EXPECT_EQ(quillo::failureOf(refuse(isLate)), "disk full");
+    }
 }
 
 TEST(LifetimeGuard, TellsATaskThatItsOwnerIsGone) {

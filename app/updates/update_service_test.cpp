@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "app/base/files.h"
+#include "app/base/task_testing.h"
 #include "app/updates/zip_delta.h"
 #include "app/updates/zip_packages_testing.h"
 
@@ -87,17 +88,12 @@ struct UpdateServiceTest : testing::Test {
                               .installer = installer,
                               .downloadFolder = folder.filePath("downloads")});
     }
-    /// A wait that hands errors on, which waitFor() does not.
     static QString prepare(UpdateService& updates, const UpdateCheckResult& result) {
-        const auto run = [](UpdateService* service, UpdateCheckResult given) -> Task<QString> {
-            const UpdateService::Progress ignore = [](qint64, qint64) {};
-            try {
-                co_return co_await service->preparePackage(given, ignore);
-            } catch (const std::exception& error) {
-                co_return QStringLiteral("! ") + QString::fromUtf8(error.what());
-            }
-        };
-        return QCoro::waitFor(run(&updates, result));
+        try {
+            return valueOf(updates.preparePackage(result, [](qint64, qint64) {}));
+        } catch (const std::exception& error) {
+            return QStringLiteral("! ") + QString::fromUtf8(error.what());
+        }
     }
     ReleaseSite site;
     QTemporaryDir folder;
@@ -126,7 +122,7 @@ TEST_F(UpdateServiceTest, RebuildsThePackageFromTheInstalledOne) {
     site.files.erase("/new.nupkg");  // not needed
 
     UpdateService updates = service(platform::Installer{folder.filePath("Update.exe"), packages});
-    const UpdateCheckResult result = QCoro::waitFor(updates.checkForUpdate());
+    const UpdateCheckResult result = valueOf(updates.checkForUpdate());
     ASSERT_TRUE(result.canInstallInPlace()) << result.error.value_or("").toStdString();
     EXPECT_EQ(readFile(prepare(updates, result)), target.bytes);
     EXPECT_EQ(readFile(packages + "/new.nupkg"), target.bytes);
@@ -147,13 +143,13 @@ TEST_F(UpdateServiceTest, ASecondInstallationJoinsTheFirst) {
     writeFileReplacing(program, "#!/bin/sh\nfor last; do :; done\ncat \"$last\" >> '" + handedOver.toUtf8() + "'\n");
     QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     UpdateService updates = service(platform::Installer{program, folder.filePath("packages")});
-    const UpdateCheckResult result = QCoro::waitFor(updates.checkForUpdate());
+    const UpdateCheckResult result = valueOf(updates.checkForUpdate());
 
     qint64 seen[2] = {};
     const auto watch = [&](int i) { return [&seen, i](qint64 received, qint64) { seen[i] = received; }; };
     Task<bool> first = updates.install(result, watch(0));
     Task<bool> second = updates.install(result, watch(1));
-    EXPECT_TRUE(QCoro::waitFor(std::move(first)) && QCoro::waitFor(std::move(second)));
+    EXPECT_TRUE(valueOf(std::move(first)) && valueOf(std::move(second)));
     EXPECT_EQ(seen[0], package.size());
     EXPECT_EQ(seen[1], package.size());
     QDeadlineTimer patience(5000);
@@ -166,20 +162,20 @@ TEST_F(UpdateServiceTest, TrustsNothingUnsignedMisnamedOrTooLong) {
     Json forged = site.envelope({{"version", "1.1.0"}});
     forged["payload"] = QByteArray(R"({"version":"9.9.9"})").toBase64().toStdString();
     site.files["/updates/stable.json"] = jsonText(forged);
-    EXPECT_EQ(QCoro::waitFor(updates.checkForUpdate()).error, "The update could not be verified.");
+    EXPECT_EQ(valueOf(updates.checkForUpdate()).error, "The update could not be verified.");
 
     Json package = site.artifact("package", "package", "p.nupkg");
     for (const char* name : {"../p.nupkg", "..", "a\\b", ""}) {
         package["filename"] = name;
         site.publish({{"version", "1.1.0"}, {"artifacts", {package}}});
-        EXPECT_EQ(prepare(updates, QCoro::waitFor(updates.checkForUpdate())),
+        EXPECT_EQ(prepare(updates, valueOf(updates.checkForUpdate())),
                   "! The update failed verification and was discarded.")
             << name;
     }
     package["filename"] = "p.nupkg";
     site.publish({{"version", "1.1.0"}, {"artifacts", {package}}});
     site.files["/p.nupkg"] = "package and more";
-    EXPECT_EQ(prepare(updates, QCoro::waitFor(updates.checkForUpdate())),
+    EXPECT_EQ(prepare(updates, valueOf(updates.checkForUpdate())),
               "! The update failed verification and was discarded.");
     EXPECT_FALSE(QFile::exists(folder.filePath("downloads/p.nupkg")));
 }

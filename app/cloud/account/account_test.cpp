@@ -5,6 +5,7 @@
 
 #include "app/base/files.h"
 #include "app/base/log.h"
+#include "app/base/task_testing.h"
 #include "app/cloud/account/qil_account_service.h"
 #include "app/cloud/account/web_links.h"
 #include "app/cloud/client/signed_in_testing.h"

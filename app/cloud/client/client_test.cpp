@@ -3,6 +3,7 @@
 
 #include "app/base/files.h"
 #include "app/base/log.h"
+#include "app/base/task_testing.h"
 #include "app/cloud/client/api_path.h"
 #include "app/cloud/client/content_store.h"
 #include "app/cloud/client/signed_in_testing.h"

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "app/base/files.h"
+#include "app/base/task_testing.h"
 #include "app/cloud/documents/cloud_transfers.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/cloud/sync/project_sync_service.h"

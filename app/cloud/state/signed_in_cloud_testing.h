@@ -6,6 +6,7 @@
 #include <QDeadlineTimer>
 #include <QTemporaryDir>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/client/signed_in_testing.h"
 #include "app/cloud/state/qil_cloud_service.h"
 
@@ -41,7 +42,7 @@ inline bool waitUntil(const std::function<bool()>& isSo, std::chrono::millisecon
     const QDeadlineTimer deadline(patience);
     while (!deadline.hasExpired()) {
         if (isSo()) return true;
-        QCoro::waitFor(QCoro::sleepFor(std::chrono::milliseconds(2)));
+        finish(QCoro::sleepFor(std::chrono::milliseconds(2)));
     }
     return false;
 }

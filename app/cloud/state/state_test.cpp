@@ -2,6 +2,7 @@
 
 #include "app/base/capitalise.h"
 #include "app/base/log.h"
+#include "app/base/task_testing.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 
@@ -79,7 +80,7 @@ TEST_F(CloudServiceTest, FollowsTheServiceByItsEvents) {
 TEST_F(CloudServiceTest, KeepsWhatItHasWhenACallFails) {
     SignedInStudio leon(service, "leon");
     EXPECT_TRUE(valueOf(mira.cloud.createGroup("Faces")));
-    QCoro::waitFor(mira.cloud.refreshLibrary());
+    finish(mira.cloud.refreshLibrary());
     service.with([](World& world) {
         world.family("projects")["p"] = {{"id", "p"},
                                          {"name", "Face"},
@@ -92,7 +93,7 @@ TEST_F(CloudServiceTest, KeepsWhatItHasWhenACallFails) {
     service.inject({.path = "/mocap", .status = 500, .body = R"({"detail": "Out of order."})"});
     std::vector<bool> busy;
     const Subscription listener = mira.cloud.listen([&] { busy.push_back(mira.cloud.isBusy()); });
-    QCoro::waitFor(mira.cloud.refreshLibrary());
+    finish(mira.cloud.refreshLibrary());
     ASSERT_FALSE(busy.empty());
     EXPECT_TRUE(busy.front());
     EXPECT_FALSE(busy.back());
@@ -116,7 +117,7 @@ TEST_F(CloudServiceTest, ForgetsEverythingAtSignOutAndShowsTheNextUserNothingOfI
         mira.signIn("leon");
         co_await std::move(refresh);
     };
-    QCoro::waitFor(late());
+    finish(late());
     EXPECT_THAT(mira.cloud.state().groups, SizeIs(0));
     EXPECT_EQ(mira.cloud.lastError(), "");
     ASSERT_TRUE(waitUntil([&] { return mira.cloud.state().me && mira.account.handle() == "leon"; }));
@@ -124,7 +125,7 @@ TEST_F(CloudServiceTest, ForgetsEverythingAtSignOutAndShowsTheNextUserNothingOfI
     int changes = 0;
     const Subscription listener = mira.cloud.listen([&] { ++changes; });
     ASSERT_TRUE(waitUntil([&] { return !mira.cloud.isBusy() && mira.cloud.events().isConnected(); }));
-    QCoro::waitFor(QCoro::sleepFor(100ms));
+    finish(QCoro::sleepFor(100ms));
     changes = 0;
     mira.account.signOut();
     EXPECT_EQ(changes, 1);
@@ -225,7 +226,7 @@ TEST_F(CloudServiceTest, TalksWithSupportAndAnswersPolls) {
         return mira.cloud.unreadSupportCount() == 1 &&
                mira.cloud.state().openThreads.at(thread->id).messages.size() == 2;
     }));
-    QCoro::waitFor(mira.cloud.markSupportThreadRead(thread->id));
+    finish(mira.cloud.markSupportThreadRead(thread->id));
     EXPECT_EQ(mira.cloud.unreadSupportCount(), 0);
     EXPECT_TRUE(valueOf(mira.cloud.sendSupportReply(thread->id, "Thanks")));
     EXPECT_THAT(mira.cloud.state().openThreads.at(thread->id).messages, SizeIs(3));

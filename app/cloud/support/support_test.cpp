@@ -3,6 +3,7 @@
 
 #include "app/base/files.h"
 #include "app/base/guarded.h"
+#include "app/base/task_testing.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/cloud/support/announcement_service.h"
 #include "app/cloud/support/heartbeat_service.h"
@@ -99,7 +100,7 @@ TEST_F(SupportTest, CatchesWhatNothingElseHandled) {
     };
     spawn(refuse(), "Cloud");
     ASSERT_TRUE(waitUntil([&] { return !support->pendingReports().empty(); }));
-    QCoro::waitFor(QCoro::sleepFor(20ms));
+    finish(QCoro::sleepFor(20ms));
     ASSERT_EQ(support->pendingReports().size(), 1u);
     EXPECT_EQ(support->pendingReports()[0].error, "LayerPanel: lost a layer");
     EXPECT_EQ(support->pendingReports()[0].logTail, "the log");
@@ -138,10 +139,10 @@ TEST_F(SupportTest, TellsOfAnswersAndPolls) {
     notice(pollKey).action->run();
     EXPECT_EQ(opened, pollKey);
 
-    QCoro::waitFor(mira.cloud.markSupportThreadRead(thread));
+    finish(mira.cloud.markSupportThreadRead(thread));
     EXPECT_THAT(noticeKeys(), ElementsAre(pollKey));
     notices.dismiss(notice(pollKey).id);
-    QCoro::waitFor(mira.cloud.refreshPolls());
+    finish(mira.cloud.refreshPolls());
     EXPECT_THAT(noticeKeys(), IsEmpty());
     finish(support->sendFeedback(FeedbackInKindEnum::idea, " More colours ", "PNG"));
     EXPECT_NE(service.calls("/support/feedback")[0].body.find(R"("kind":"idea","message":"More colours","screenshot_png":"UE5H")"), std::string::npos);

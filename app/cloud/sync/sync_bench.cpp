@@ -5,6 +5,7 @@
 #include <QProcess>
 
 #include "app/base/files.h"
+#include "app/base/task_testing.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/cloud/sync/project_sync_service.h"
 #include "app/document/project/document_file_state.h"
@@ -86,14 +87,14 @@ void pushProject(benchmark::State& state) {
                  return QProcess::execute("curl", {"-s", "-o", "/dev/null", page.toString() + "&handle=mira"}) == 0;
              },
          .baseUrl = address});
-    QCoro::waitFor(account.signIn());
+    finish(account.signIn());
     QilCloudService cloud({.account = account, .product = "studio", .version = "1.0.4"});
     AppDatabase database(folder.filePath("app.db"));
     PreferencesStore preferences(database);
     ProjectSyncService sync({cloud, database, preferences});
     DocumentFileState files;
     files.projectId = "local";
-    QCoro::waitFor(sync.createCloudProject(files, "Face"));
+    finish(sync.createCloudProject(files, "Face"));
 
     const auto push = [&](const QString& path, qint64& memory) {
         const qint64 before = platform::residentMemory();
@@ -104,7 +105,7 @@ void pushProject(benchmark::State& state) {
         QElapsedTimer clock;
         clock.start();
         sync.requestPush(files, path, true);
-        QCoro::waitFor(sync.waitIdle());
+        finish(sync.waitIdle());
         return double(clock.elapsed()) / 1000;
     };
     for (auto _ : state) {

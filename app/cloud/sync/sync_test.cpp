@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "app/base/files.h"
+#include "app/base/task_testing.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/cloud/sync/project_sync_service.h"
 #include "app/document/project/document_file_state.h"
@@ -81,7 +82,7 @@ protected:
 
 TEST_F(ProjectSync, SendsOnlyWhatChangedAndBringsEachVersionBack) {
     save(first);
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(sync.lastError(), "");
     EXPECT_EQ(uploads(), 5u) << "the manifest, and equal parts once";
     EXPECT_EQ(sync.lastResult()->partCount, 5);
@@ -90,7 +91,7 @@ TEST_F(ProjectSync, SendsOnlyWhatChangedAndBringsEachVersionBack) {
     second["textures/layer_3.rgba"] = QByteArray(3000, 'i');
     service.forgetCalls();
     save(second);
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(uploads(), 2u);
     const SyncState state = *sync.syncStateOf("local");
     EXPECT_EQ(state.lastSeq, 2);
@@ -107,11 +108,11 @@ TEST_F(ProjectSync, SendsOnlyWhatChangedAndBringsEachVersionBack) {
 TEST_F(ProjectSync, EveryVersionHasAllPicturesWhateverBecameOfTheOneBefore) {
     service.inject({.path = "/storage/missing", .status = 503});
     save(first);
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(versions(), 0u);
     const Files changed{{"project.json", projectOf("s", "n")}, {"textures/layer_3.rgba", "new"}};
     autosave(changed);
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(sync.lastError(), "");
     Files whole = changed;
     whole.insert(first.begin(), first.end());
@@ -128,22 +129,22 @@ TEST_F(ProjectSync, EveryVersionHasAllPicturesWhateverBecameOfTheOneBefore) {
     second["project.json"] = projectOf("f", "h");
     save(second);
     autosave({{"project.json", projectOf("f", "h", R"(, "edited": 1)")}});
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(versions(), 4u);
     EXPECT_EQ(newestVersion()["textures/layer_1.rgba"], "face");
 
     // The project file is another than the one that the autosave was made of.
     autosave({{"project.json", projectOf("other", "h")}});
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(sync.lastError(), "A part is missing: textures/layer_1.rgba");
     EXPECT_EQ(versions(), 4u);
 }
 
 TEST_F(ProjectSync, AVersionWithoutPicturesBorrowsThoseThatAreStillItsOwn) {
     save(first);
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     save({{"project.json", projectOf("s", "cut")}});
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(newestVersion(), (Files{{"project.json", projectOf("s", "cut")},
                                       {"textures/layer_1.rgba", "skin"},
                                       {"textures/layer_2.rgba", "skin"}}));
@@ -156,7 +157,7 @@ TEST_F(ProjectSync, KnowsWhetherTheFileIsWhatWasPushed) {
     };
     EXPECT_FALSE(isPushed(sync, files));
     save(first);
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_TRUE(isPushed(sync, files));
 
     // Another save, whose push fails, while that of the one before is under way: also after a restart.
@@ -168,7 +169,7 @@ TEST_F(ProjectSync, KnowsWhetherTheFileIsWhatWasPushed) {
     ASSERT_TRUE(waitUntil([&] { return service.callCount("POST", "/storage/missing") == 2; }));
     second["cover.png"] = "third";
     save(second);
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_NE(sync.lastError(), "");
     ProjectSyncService restarted({mira.cloud, database, preferences});
     EXPECT_FALSE(isPushed(restarted, files));
@@ -199,7 +200,7 @@ TEST_F(ProjectSync, OfSavesDuringAPushOnlyTheLastFollows) {
         later["project.json"] = text;
         save(later);
     }
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(versions(), 2u);
     const QString id = *files.cloudProjectId.value();
     EXPECT_EQ(valueOf(sync.restoreToFile(id, path("one"), 1)), 5)
@@ -220,7 +221,7 @@ TEST_F(ProjectSync, PushesAsThePreferencesWantAndOnceWhenArmed) {
     autosave(first);
     EXPECT_FALSE(sync.isPushing());
     save(first);
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(sync.takeOutcome(id)->result->seq, 1);
     EXPECT_FALSE(sync.takeOutcome(id));
     save(first);
@@ -239,7 +240,7 @@ TEST_F(ProjectSync, AFailureIsToldAndTheNextSaveMendsIt) {
     service.inject({.path = "/uploads/", .times = 1, .status = 500});
     sync.armPushOnSave(id);
     save(first);
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(sync.lastError(), "upload part rejected");
     EXPECT_EQ(sync.errorOf(files), "upload part rejected");
     EXPECT_EQ(sync.errorOf(DocumentFileState()), "");
@@ -247,14 +248,14 @@ TEST_F(ProjectSync, AFailureIsToldAndTheNextSaveMendsIt) {
     EXPECT_EQ(versions(), 0u);
     EXPECT_FALSE(sync.syncStateOf("local"));
     save(first);
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(sync.lastError(), "");
 
     service.with([](World& world) { world.addUser("leon"); });
     mira.signIn("leon");
     service.forgetCalls();
     save({{"project.json", projectOf("s", "other")}});
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     EXPECT_EQ(sync.lastError(), "The linked cloud project isn't in this account.");
     EXPECT_EQ(uploads(), 0u);
     EXPECT_EQ(sync.errorOf(files), sync.lastError());
@@ -273,7 +274,7 @@ TEST_F(ProjectSync, ADocumentThatClosesWhileItIsLinkedLeavesNoProjectBehind) {
 
 TEST_F(ProjectSync, ADamagedVersionLeavesTheFileThatWasThere) {
     save(first);
-    QCoro::waitFor(sync.waitIdle());
+    finish(sync.waitIdle());
     const QString id = *files.cloudProjectId.value();
     writeFileReplacing(path("old"), "old");
     const std::string part = test_cloud::sha256Of("skin");

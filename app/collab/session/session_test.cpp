@@ -1,6 +1,7 @@
 #include <QUdpSocket>
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/collab/session/collab_link_reporter.h"
 #include "app/collab/session/collab_session_service.h"
@@ -156,7 +157,7 @@ TEST_F(SessionTest, TellsWhatWentWrongAndLeavesNothingBehind) {
     EXPECT_TRUE(valueOf(guest.session.accept(guest.invitation())));
     EXPECT_TRUE(valueOf(guest.session.end(guest.session.joined())));
     EXPECT_TRUE(waitUntil([&] { return host.session.outgoing().empty() && host.link.peers().empty(); }));
-    QCoro::waitFor(QCoro::sleepFor(600ms));
+    finish(QCoro::sleepFor(600ms));
     EXPECT_THAT(host.stage.items, IsEmpty());
 }
 
@@ -233,7 +234,7 @@ TEST_F(SessionTest, WhoSignsOutWhileAcceptingJoinsNobody) {
     service.inject({.path = "/collab/invites", .method = "GET", .times = 9, .delay = 300ms});
     Task<bool> accepting = guest.session.accept(invite);
     EXPECT_TRUE(waitUntil([&] { return !callsThatEnd("/accept").empty(); }));
-    QCoro::waitFor(QCoro::sleepFor(100ms));  // the answer is there, the list isn't
+    finish(QCoro::sleepFor(100ms));  // the answer is there, the list isn't
     guest.user.account.signOut();
     EXPECT_FALSE(valueOf(std::move(accepting)));
     EXPECT_EQ(guest.link.role(), CollabRole::idle);

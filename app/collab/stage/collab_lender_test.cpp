@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/document/model/live_mesh.h"
 #include "app/engine/bindings/engine_worker_service.h"
@@ -81,8 +82,8 @@ TEST(CollabLender, ShowsAndMovesWhatOthersLent) {
     EXPECT_EQ(stage.items().front()->state(), arranged) << "behind what it stood behind";
     EXPECT_EQ(lendAgain("@mira").name, "@mira");
     lender.drive(id, {.headDirection = QPointF(0, 0)});
-    EXPECT_NE(endOf(lender.show("no model", "@leon")).failure, "");
-    EXPECT_THAT(endOf(lender.lend("leon")).failure.toStdString(),
+    EXPECT_NE(failureOf(lender.show("no model", "@leon")), "");
+    EXPECT_THAT(failureOf(lender.lend("leon")).toStdString(),
                 HasSubstr("Open the project you want to bring first."));
 }
 

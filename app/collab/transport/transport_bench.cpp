@@ -5,6 +5,7 @@
 #include <QCoroTask>
 #include <QDeadlineTimer>
 
+#include "app/base/task_testing.h"
 #include "app/collab/transport/collab_service.h"
 #include "app/engine/session/live_drive_request.h"
 
@@ -42,8 +43,7 @@ void SessionOfFour(benchmark::State& state) {
     host.setHostFrames(liveState);
     for (int i = 0; i < 3; ++i) {
         host.setGuestHandler(invites[i], [](const LiveDriveRequest&) {});
-        QCoro::waitFor(
-            guests[i].joinDirect("127.0.0.1", host.localPort(), {.frames = liveState, .invite = invites[i]}));
+        finish(guests[i].joinDirect("127.0.0.1", host.localPort(), {.frames = liveState, .invite = invites[i]}));
     }
     for (auto _ : state) {
         const double before = processorSeconds();

@@ -6,6 +6,7 @@
 #include <QTest>
 #include <QUdpSocket>
 
+#include "app/base/task_testing.h"
 #include "app/collab/relay/local_relay_testing.h"
 #include "app/collab/transport/collab_service.h"
 #include "app/engine/session/live_drive_request.h"
@@ -41,8 +42,8 @@ protected:
                              [this](const LiveDriveRequest& drive) { heard = drive.parameters.valueOr("smile", 0); });
     }
     bool join(CollabService& guest, const QString& invite, double smile) {
-        return QCoro::waitFor(guest.joinDirect("127.0.0.1", host.localPort(),
-                                               {.frames = smiling(smile), .invite = invite, .name = " mira "}));
+        return valueOf(guest.joinDirect("127.0.0.1", host.localPort(),
+                                        {.frames = smiling(smile), .invite = invite, .name = " mira "}));
     }
 
     CollabService host{0};
@@ -136,7 +137,7 @@ private:
 
 TEST_F(TransportTest, MeetsOverAPoorLine) {
     PoorLine line(host.localPort());
-    ASSERT_TRUE(QCoro::waitFor(
+    ASSERT_TRUE(valueOf(
         guest.joinDirect("127.0.0.1", line.port(), {.frames = smiling(1), .invite = kInvite, .name = "mira"})));
     EXPECT_TRUE(until([&] { return heard == 1 && guest.framesSent() > 60 && guest.hostRoundTrip(); }, 9000));
     ASSERT_THAT(host.peers(), SizeIs(1));
@@ -164,9 +165,9 @@ TEST_F(TransportTest, MeetsByTheRelayAndFindsTheDirectWay) {
     const LinkId link = uuidBytes(kInvite);
     const RelayAccess access{
         .link = link, .host = "127.0.0.1", .port = relay.port, .username = "mira", .credential = "secret"};
-    ASSERT_TRUE(QCoro::waitFor(host.openRelay(access)));
+    ASSERT_TRUE(valueOf(host.openRelay(access)));
     ASSERT_TRUE(until([&] { return host.relayedAddress().has_value(); }));
-    ASSERT_TRUE(QCoro::waitFor(
+    ASSERT_TRUE(valueOf(
         guest.joinRelayed(access, {}, host.relayedAddress()->text(), {.frames = smiling(1), .invite = kInvite})));
     ASSERT_TRUE(until([&] { return guest.relayedAddress().has_value(); }));
     host.updateLink(link, {}, guest.relayedAddress()->text());
@@ -190,7 +191,7 @@ TEST_F(TransportTest, MeetsByTheRelayAndFindsTheDirectWay) {
     EXPECT_TRUE(until([&] { return host.peers().empty(); })) << "the goodbye came by the relay";
 
     host.forgetLink(link);
-    ASSERT_TRUE(QCoro::waitFor(host.openRelay(access)));
+    ASSERT_TRUE(valueOf(host.openRelay(access)));
     EXPECT_TRUE(until([&] { return host.relayedAddress().has_value(); })) << "the next session has its relay, too";
     EXPECT_EQ(host.statusText(), "");
 }
@@ -208,7 +209,7 @@ TEST_F(TransportTest, TakesUpTheRelayAfterACrash) {
         CollabService studio(port);  // ends without a word to the relay
         ASSERT_TRUE(studio.startHost());
         port = studio.localPort();
-        ASSERT_TRUE(QCoro::waitFor(studio.openRelay(access)));
+        ASSERT_TRUE(valueOf(studio.openRelay(access)));
         EXPECT_TRUE(until([&] { return studio.relayedAddress().has_value(); }, 12000)) << run;
         EXPECT_EQ(studio.statusText(), "");
     }

@@ -8,6 +8,7 @@
 
 #include "app/base/background.h"
 #include "app/base/json.h"
+#include "app/base/task_testing.h"
 #include "app/document/import/decode_picture.h"
 #include "app/document/import/natural_sort.h"
 #include "app/document/import/resample.h"
@@ -92,7 +93,7 @@ TEST_F(PictureFolder, ReadsPicturesAboveQtsLimitInTheBackground) {
         const PictureImport import = co_await runInBackground(readPictureFolder, folder, fallbackEnglishMessages());
         co_return import.document.rootLayers.front()->width;
     };
-    EXPECT_EQ(QCoro::waitFor(read(folder())), 6000);
+    EXPECT_EQ(valueOf(read(folder())), 6000);
     EXPECT_EQ(QImageReader::allocationLimit(), limit);
 }
 

@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include "app/base/task_testing.h"
 #include "app/document/model/layer_image_cache.h"
 #include "app/document/model/layer_model.h"
 
@@ -24,7 +25,7 @@ void waitUntilCompressed(const LayerPixelRecord& record) {
     const auto wait = [](const LayerPixelRecord* record) -> Task<> {
         while (!record->pixels().raw.isEmpty()) co_await QCoro::sleepFor(1ms);
     };
-    QCoro::waitFor(wait(&record));
+    finish(wait(&record));
 }
 
 TEST(LayerPixels, HashAndCoverage) {
@@ -75,8 +76,8 @@ TEST(LayerPixelStore, AChangeDuringCompressionWins) {
     waitUntilCompressed(*older);
     waitUntilCompressed(*newer);
     EXPECT_EQ(store.get(1), newer);
-    EXPECT_EQ(QCoro::waitFor(newer->rawBytes()), pixelsOf(2, 30, 30));
-    EXPECT_EQ(QCoro::waitFor(contentHash(newer)), pixelHash(pixelsOf(2, 30, 30)));
+    EXPECT_EQ(valueOf(newer->rawBytes()), pixelsOf(2, 30, 30));
+    EXPECT_EQ(valueOf(contentHash(newer)), pixelHash(pixelsOf(2, 30, 30)));
 }
 
 TEST(LayerPixelStore, TakesOnlyFittingPixelsFromTheEngine) {
@@ -115,9 +116,9 @@ TEST(LayerImageCache, LoadsOnceAndShowsThePresentPixels) {
 
     store.putRecord(1, compressedRecord(1, 40));
     const auto first = cache.loadOnce(1);
-    const auto second = cache.loadOnce(1);
+    auto second = cache.loadOnce(1);
     EXPECT_EQ(cache.image(1), nullptr);
-    QCoro::waitFor(second);
+    finish(std::move(second));
     EXPECT_EQ(changes, 1);
     EXPECT_EQ(cache.image(1)->pixelColor(3, 3).alpha(), 1);
 
@@ -128,15 +129,15 @@ TEST(LayerImageCache, LoadsOnceAndShowsThePresentPixels) {
         co_await load;
     };
     EXPECT_TRUE(cache.has(1));
-    QCoro::waitFor(reload(&store, &cache));
+    finish(reload(&store, &cache));
     EXPECT_EQ(cache.image(1)->size(), QSize(50, 50));
     EXPECT_EQ(changes, 2);
 
     const LayerPixels damaged{.width = 4, .height = 4, .compressed = "damaged"};
     store.putRecord(2, std::make_shared<LayerPixelRecord>(damaged));
-    QCoro::waitFor(cache.loadOnce(2));
+    finish(cache.loadOnce(2));
     EXPECT_FALSE(cache.has(2));
-    QCoro::waitFor(cache.loadOnce(3));
+    finish(cache.loadOnce(3));
 }
 
 TEST(LayerImageCache, MayGoWhileAnImageLoads) {
@@ -150,7 +151,7 @@ TEST(LayerImageCache, MayGoWhileAnImageLoads) {
         store.reset();
         co_await load;
     };
-    QCoro::waitFor(run(&layers));
+    finish(run(&layers));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/document/open/document_memory.h"
 #include "app/document/open/document_session_testing.h"
 #include "app/document/project/document_file_state.h"
@@ -36,7 +37,7 @@ TEST_F(ArtworkOpenerTest, OpensAPictureAsOneLayer) {
     picture.fill(QColor(0, 0, 200));
     const QString path = folder.filePath(QStringLiteral("my.face.png"));
     ASSERT_TRUE(picture.save(path));
-    ASSERT_TRUE(QCoro::waitFor(opener.loadPictureAsDocument(session, path)));
+    ASSERT_TRUE(valueOf(opener.loadPictureAsDocument(session, path)));
 
     const EditorContext& context = session.context();
     const LayerDocument& document = *context.document.layers.document();
@@ -62,7 +63,7 @@ TEST_F(ArtworkOpenerTest, KeepsTheDocumentWhenAPictureIsUnreadable) {
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write("no picture");
     file.close();
-    EXPECT_FALSE(QCoro::waitFor(opener.loadPictureAsDocument(session, path)));
+    EXPECT_FALSE(valueOf(opener.loadPictureAsDocument(session, path)));
     EXPECT_EQ(session.parts.document.layers.document()->width, 9);
     EXPECT_FALSE(session.isLoading());
     EXPECT_EQ(notices.notices().size(), 1u);

@@ -11,6 +11,7 @@
 
 #include "app/base/files.h"
 #include "app/base/log.h"
+#include "app/base/task_testing.h"
 #include "app/document/project/full_document_testing.h"
 #include "app/document/project/open_project.h"
 #include "app/document/project/save_project.h"
@@ -36,8 +37,7 @@ void open(TestEditor& editor, const ProjectBundle& bundle) {
     files.cloudProjectId.set(bundle.cloudProjectId);
     files.cover.set(bundle.cover);
     if (bundle.depthManifest)
-        QCoro::waitFor(
-            installBundleDepthMaps(editor.document.part<DepthStore>(), *bundle.depthManifest, bundle.depthMaps));
+        finish(installBundleDepthMaps(editor.document.part<DepthStore>(), *bundle.depthManifest, bundle.depthMaps));
 }
 
 /// As it would come back from the file.

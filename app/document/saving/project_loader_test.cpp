@@ -1,6 +1,7 @@
 #include "app/document/saving/project_loader.h"
 
 #include "app/base/files.h"
+#include "app/base/task_testing.h"
 #include "app/document/project/layer_clipboard.h"
 #include "app/document/saving/damaged_texture_testing.h"
 #include "app/document/saving/recovery.h"
@@ -52,7 +53,7 @@ TEST_F(ProjectLoaderTest, KeepsWholePicturesWhileTheyAreShownSmaller) {
     EXPECT_EQ(readToldPictures(project).at(1).size, QSize(32, 32));
 
     ASSERT_TRUE(QFile::remove(artwork));
-    QCoro::waitFor(loader.reloadLayersAtResolution(quarter, 1));
+    finish(loader.reloadLayersAtResolution(quarter, 1));
     EXPECT_THAT(pixelWidths(quarter), ElementsAre(32, 64));
     autosave(quarter);
     crash(quarter);
@@ -181,10 +182,10 @@ TEST_F(ProjectLoaderTest, MendsOnlyLayersThatAreStillThere) {
     const auto show = [&](int layer) { return session.parts.images.loadOnce(layer); };
     Task<> mending = show(1);
     removal.apply();
-    QCoro::waitFor(std::move(mending));
+    finish(std::move(mending));
     EXPECT_THAT(pixelWidths(session), ElementsAre(32));
     removal.undo();
-    QCoro::waitFor(show(0));
+    finish(show(0));
     EXPECT_THAT(pixelWidths(session), ElementsAre(32, 64));
     EXPECT_EQ(colors(session), painted);
 }
@@ -192,7 +193,7 @@ TEST_F(ProjectLoaderTest, MendsOnlyLayersThatAreStillThere) {
 TEST_F(ProjectLoaderTest, WhatWasDeletedComesBackInFull) {
     TestDocumentSession session;
     ASSERT_TRUE(openArtwork(session));
-    const auto show = [&](int factor) { QCoro::waitFor(loader.reloadLayersAtResolution(session, factor)); };
+    const auto show = [&](int factor) { finish(loader.reloadLayersAtResolution(session, factor)); };
     show(4);
     ASSERT_THAT(pixelWidths(session), ElementsAre(8, 16));
     DocumentState& document = session.parts.document;

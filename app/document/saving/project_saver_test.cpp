@@ -3,26 +3,13 @@
 #include <QCoroFuture>
 #include <QPromise>
 
+#include "app/base/task_testing.h"
 #include "app/document/saving/saved_project_testing.h"
 #include "app/files/zip/zip_reader.h"
 
 namespace quillo {
 
 using ProjectSaverTest = SavedProjectTest;
-
-namespace {
-
-/// QCoro::waitFor() never ends for a task that throws.
-Task<bool> fails(Task<> task) {
-    try {
-        co_await std::move(task);
-    } catch (const std::exception&) {
-        co_return true;
-    }
-    co_return false;
-}
-
-}  // namespace
 
 TEST_F(ProjectSaverTest, WritesTheRigAtRestAndGivesItBack) {
     TestDocumentSession session;
@@ -50,10 +37,10 @@ TEST_F(ProjectSaverTest, BeginsAnEmptyProject) {
     crash(old);
 
     const QString missing = folder.filePath(QStringLiteral("missing/new.qilproject"));
-    EXPECT_TRUE(QCoro::waitFor(fails(saver.saveEmptyProject(session, missing))));
+    EXPECT_NE(failureOf(saver.saveEmptyProject(session, missing)), "");
     EXPECT_EQ(filesOf(session).path(), QString());
 
-    QCoro::waitFor(saver.saveEmptyProject(session, project));
+    finish(saver.saveEmptyProject(session, project));
     EXPECT_FALSE(QFile::exists(autosavePathOf(project))) << "it was of the project that had this place";
     EXPECT_EQ(filesOf(session).path(), project);
     EXPECT_FALSE(filesOf(session).isModified());
@@ -68,7 +55,7 @@ TEST_F(ProjectSaverTest, BeginsAnEmptyProject) {
 
     ASSERT_TRUE(openArtwork(next));
     EXPECT_EQ(filesOf(next).path(), project) << "the artwork begins that project";
-    EXPECT_TRUE(QCoro::waitFor(fails(saver.saveEmptyProject(next, project)))) << "its layers would be lost";
+    EXPECT_NE(failureOf(saver.saveEmptyProject(next, project)), "") << "its layers would be lost";
 }
 
 TEST_F(ProjectSaverTest, ADocumentSavedElsewhereMeanwhileStillNeedsItsAutosave) {
@@ -79,8 +66,8 @@ TEST_F(ProjectSaverTest, ADocumentSavedElsewhereMeanwhileStillNeedsItsAutosave) 
     Task<> saving = saver.saveDocumentToPath(session, copy);
     filesOf(session).markModified();
     Task<bool> autosaving = saver.autosaveDocument(session);
-    QCoro::waitFor(std::move(saving));
-    QCoro::waitFor(std::move(autosaving));
+    finish(std::move(saving));
+    finish(std::move(autosaving));
     EXPECT_EQ(filesOf(session).path(), copy);
     EXPECT_TRUE(filesOf(session).needsAutosave());
 }
@@ -102,7 +89,7 @@ TEST_F(ProjectSaverTest, WaitsForTheCloud) {
     QTest::qWait(10);
     EXPECT_FALSE(isDone);
     upload.finish();
-    QCoro::waitFor(std::move(saving));
+    finish(std::move(saving));
     EXPECT_TRUE(isDone);
 }
 

@@ -6,6 +6,7 @@
 #include <gmock/gmock.h>
 
 #include "app/base/files.h"
+#include "app/base/task_testing.h"
 #include "app/document/model/layer_pixel_store.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/open/document_session_testing.h"
@@ -52,17 +53,17 @@ struct SavedProjectTest : testing::Test {
         }
         return widths;
     }
-    bool openArtwork(TestDocumentSession& session) { return QCoro::waitFor(opener.openPsdDocument(session, artwork)); }
-    bool load(TestDocumentSession& session) { return QCoro::waitFor(loader.loadProject(session, project)); }
+    bool openArtwork(TestDocumentSession& session) { return valueOf(opener.openPsdDocument(session, artwork)); }
+    bool load(TestDocumentSession& session) { return valueOf(loader.loadProject(session, project)); }
     /// The project's youngest autosave, as after a crash.
     bool recover(TestDocumentSession& session) {
         const std::vector<AutosaveFile> left = takeLeftAutosaves(project);
-        return !left.empty() && QCoro::waitFor(loader.loadProject(session, project, left[0]));
+        return !left.empty() && valueOf(loader.loadProject(session, project, left[0]));
     }
-    void save(TestDocumentSession& session) { QCoro::waitFor(saver.saveDocumentToPath(session, project)); }
+    void save(TestDocumentSession& session) { finish(saver.saveDocumentToPath(session, project)); }
     void autosave(TestDocumentSession& session) {
         filesOf(session).markModified();
-        QCoro::waitFor(saver.autosaveDocument(session));
+        finish(saver.autosaveDocument(session));
     }
 
     /// What a studio that was killed no longer holds.

@@ -3,6 +3,7 @@
 #include <QCoroTask>
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/engine/bindings/built_engine_testing.h"
 #include "app/engine/bindings/engine_values.h"
 #include "app/engine/bindings/engine_worker_service.h"
@@ -42,22 +43,15 @@ TEST(EngineWorkerService, GivesEachPieceOfWorkItsOwnBindings) {
         return std::pair(status, engineText(engine.Core_LastError(nullptr)));
     };
     const auto [status, text] =
-        QCoro::waitFor(workers.runWithEngineInWorker(failedLoad, QByteArray("no model at all")));
+        valueOf(workers.runWithEngineInWorker(failedLoad, QByteArray("no model at all")));
     EXPECT_EQ(status, kCoreNoModelFile);
     EXPECT_TRUE(text.startsWith("vantor_core: ")) << text.toStdString();
     // The worker's error is its own thread's.
     EXPECT_STREQ(builtEngine().core.Core_LastError(nullptr), "vantor_core: invalid model handle (null or unloaded)");
 
     const EngineWorkerService lost("/nowhere/librigbridge.so");
-    const auto failure = [&]() -> Task<QString> {
-        try {
-            co_await lost.runWithEngineInWorker([](const EngineBindings&) {});
-        } catch (const platform::LibraryError& error) {
-            co_return QString::fromUtf8(error.what());
-        }
-        co_return QString();
-    };
-    EXPECT_EQ(QCoro::waitFor(failure()), "/nowhere/librigbridge.so: the file is missing");
+    EXPECT_EQ(failureOf(lost.runWithEngineInWorker([](const EngineBindings&) {})),
+              "/nowhere/librigbridge.so: the file is missing");
 }
 
 }  // namespace quillo

@@ -5,6 +5,7 @@
 #include <QCoroTask>
 #include <QCoroTimer>
 
+#include "app/base/task_testing.h"
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
@@ -22,7 +23,7 @@
 
 namespace quillo {
 
-inline void wait(int milliseconds) { QCoro::waitFor(QCoro::sleepFor(std::chrono::milliseconds(milliseconds))); }
+inline void wait(int milliseconds) { finish(QCoro::sleepFor(std::chrono::milliseconds(milliseconds))); }
 
 inline bool waitUntil(const std::function<bool()>& condition) {
     for (int i = 0; i < 3000 && !condition(); ++i) wait(10);

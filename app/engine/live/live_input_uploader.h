@@ -111,7 +111,7 @@ private:
 
     std::unordered_map<int, Sent> sent_;
     std::unordered_map<int, std::vector<QPointF>> seenDeltas_;  // of the cages, in the last pass
-    /// That the artist's hand holds, with leadOf() each when it was taken.
+    /// The layers whose cage the artist's hand holds, each with what leadOf() gave when the hand took it.
     std::unordered_map<int, std::vector<QPointF>> editedLayers_;
     std::vector<float> floats_;
     RuntimeBlobWriter payload_;

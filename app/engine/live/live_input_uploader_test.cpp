@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "app/animation/model/physics_model_store.h"
+#include "app/base/task_testing.h"
 #include "app/engine/context/canvas_gesture.h"
 #include "app/engine/live/live_document_testing.h"
 #include "app/engine/live/points.h"
@@ -21,9 +22,9 @@ struct Upload : LiveStudio {
     Upload() { load(false); }
 
     void load(bool carriedOver) {
-        const auto made = QCoro::waitFor(models.buildLive());
+        const auto made = valueOf(models.buildLive());
         model = std::make_unique<LiveModelSession>(builtEngine().core,
-                                                   QCoro::waitFor(loadLiveModel(engine, nullptr, made->bytes, {})),
+                                                   valueOf(loadLiveModel(engine, nullptr, made->bytes, {})),
                                                    editor, document.state.layers);
         uploader.reset(made->inputs, carriedOver);
     }

@@ -547,14 +547,6 @@ void LiveRig::applyVertices(int layer) {
     if (painted.size() != mesh->vertices().size()) return;
     mesh->moveVertices(painted);
     if (LayerNode* node = document_.layers.layerNodeById(layer)) node->setOutlineVertices({final.begin(), final.end()});
-
-    if (!hasPhysics) {
-        mirrored_.undrawnMeshes.erase(layer);
-    } else if (!model_->mesh(layer)) {
-        auto& undrawn = mirrored_.undrawnMeshes[layer];
-        if (!undrawn) undrawn = std::make_shared<LiveMeshRecord>(mesh->width(), mesh->height());
-        undrawn->setVertices({final.begin(), final.end()}, mesh->uvs(), mesh->indices(), true);
-    }
 }
 
 void LiveRig::applyRigCages() {

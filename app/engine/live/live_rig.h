@@ -26,7 +26,6 @@ class CommandStack;
 class EngineWorkerService;
 class FfdBasisCache;
 class FrameTimings;
-class LiveMeshRecord;
 class LiveModelSession;
 class RuntimeModelSource;
 struct LiveDriveRequest;
@@ -104,11 +103,6 @@ public:
     /// How long the first model took.
     std::optional<double> lastReadyMs() const { return lastReadyMs_; }
 
-    /// Where physics brings a layer that is not drawn itself; the document's mesh shows it before physics.
-    std::shared_ptr<const LiveMeshRecord> undrawnMesh(int layer) const {
-        return mirrored_.undrawnMeshes.valueOr(layer, nullptr);
-    }
-
     /// Another document: nothing of the present model is shown any more.
     void reset() override;
     void dispose() override;
@@ -182,7 +176,6 @@ private:
         std::unordered_map<int, std::vector<float>> vertices{};  // before physics
         OrderedSet<int> vertexLayers{};                          // those of the last read-back
         std::unordered_map<int, std::vector<QPointF>> cages{};
-        OrderedMap<int, std::shared_ptr<LiveMeshRecord>> undrawnMeshes{};
     };
     struct SentToPackages {
         std::unordered_map<QString, double> values{};

@@ -9,6 +9,7 @@
 #include "app/animation/model/clips/clip_store.h"
 #include "app/animation/model/physics_model_store.h"
 #include "app/base/bench_application_testing.h"
+#include "app/base/task_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/live/live_document_testing.h"
 #include "app/engine/session/live_drive_request.h"
@@ -140,7 +141,7 @@ void rebuild(benchmark::State& state) {
     RunningLargeRig studio;
     for (auto _ : state) {
         const StallWatch watch;
-        QCoro::waitFor(studio.rig.rebuildModel(true));
+        finish(studio.rig.rebuildModel(true));
         wait(150);
         state.SetIterationTime(watch.seconds());
     }

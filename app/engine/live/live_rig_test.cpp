@@ -4,6 +4,7 @@
 
 #include "app/animation/model/clips/clip_store.h"
 #include "app/base/log.h"
+#include "app/base/task_testing.h"
 #include "app/engine/live/live_document_testing.h"
 #include "app/engine/session/live_drive_request.h"
 
@@ -74,7 +75,7 @@ TEST(LiveRig, GoesOnWhereTheLastModelStood) {
         const auto vertices = studio.rig.status().source().mesh(kCaged)->vertices();
         painted = {vertices[2 * kMiddleVertex], vertices[2 * kMiddleVertex + 1]};
     });
-    EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(true)));
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
     EXPECT_NE(studio.rig.model(), old);
     EXPECT_NEAR(painted.x(), 25, 0.05) << "from the first frame that can be painted";
 }
@@ -85,10 +86,10 @@ TEST(LiveRig, DropsWhatALaterRebuildOvertook) {
     studio.models.nextTakes = std::chrono::milliseconds(150);
     Task<bool> slow = studio.rig.rebuildModel(true);
     studio.document.state.layers.layerNodeById(kCaged)->name = QStringLiteral("another");
-    EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(false))) << "the force that was asked for still holds";
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(false))) << "the force that was asked for still holds";
     const LiveModelSession* const second = studio.rig.model();
     EXPECT_NE(second, first);
-    EXPECT_FALSE(QCoro::waitFor(std::move(slow)));
+    EXPECT_FALSE(valueOf(std::move(slow)));
     EXPECT_EQ(studio.rig.model(), second);
 }
 
@@ -98,19 +99,19 @@ TEST(LiveRig, KeepsAskingForTheForceOfAFailedRebuild) {
     setLogSink([&](const QString& line) { logged.append(line); });
     const LiveModelSession* const model = studio.rig.model();
     studio.models.failure = QStringLiteral("too much");
-    EXPECT_FALSE(QCoro::waitFor(studio.rig.rebuildModel(true)));
-    EXPECT_FALSE(QCoro::waitFor(studio.rig.rebuildModel(false)));
+    EXPECT_FALSE(valueOf(studio.rig.rebuildModel(true)));
+    EXPECT_FALSE(valueOf(studio.rig.rebuildModel(false)));
     setLogSink({});
     EXPECT_THAT(logged, ElementsAre("LiveRig: too much"));
     EXPECT_EQ(studio.rig.lastError(), "too much");
     EXPECT_EQ(studio.rig.model(), model);
 
     studio.models.failure.clear();
-    EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(false)));
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(false)));
     EXPECT_NE(studio.rig.model(), model);
     EXPECT_TRUE(studio.rig.lastError().isNull());
     const LiveModelSession* const forced = studio.rig.model();
-    EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(false)));
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(false)));
     EXPECT_EQ(studio.rig.model(), forced);
 }
 

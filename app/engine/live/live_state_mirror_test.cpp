@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "app/animation/model/physics_model_store.h"
+#include "app/base/task_testing.h"
 #include "app/engine/live/editor_ticker.h"
 #include "app/engine/live/posed_document_testing.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -41,7 +42,7 @@ TEST(LiveStateMirror, ShowsWhereTheRigTurnsItsPoseLayers) {
     EXPECT_EQ(directions.revision().value(), revision) << "what is read back is not sent back";
 
     // The next model is turned like this one.
-    EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(true)));
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
     studio.rig.frame(0);
     EXPECT_NEAR(studio.direction().roll, 28.6479, 1e-3);
     EXPECT_NEAR(studio.poseCageX(), kRolledX, 0.01);
@@ -56,7 +57,7 @@ TEST(LiveStateMirror, FollowsATurnThatFallsTogetherWithANewModel) {
         EXPECT_NEAR(studio.poseCageX(), 8, 0.01);
         directions.set(kPose, {{0.5, 0}, 0});
     };
-    EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(true)));
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
     studio.rig.frame(0);
     EXPECT_NEAR(studio.poseCageX(), 4, 0.01);
 }
@@ -67,7 +68,7 @@ TEST(LiveStateMirror, KeepsTheShapeOfAPoseThatGoesAndPosesTheLayerAgainWhenItCom
     const std::vector<PoseKeyframe> poses = keyframes.keyframesOf(kPose);
     const auto shapeWith = [&](const std::vector<PoseKeyframe>& present) {
         keyframes.setKeyframes(kPose, present);
-        EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(true)));
+        EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
         studio.rig.frame(0);
         return studio.poseCageX();
     };
@@ -85,7 +86,7 @@ TEST(LiveStateMirror, HoldsTheDrawingAtRestWhileTheRigGoesOn) {
     ASSERT_TRUE(document.part<PoseBindings>().bind(kCaged, kPose));
     auto& directions = document.part<PoseDirectionState>();
     directions.set(kPose, {{0.5, 0}, 0});
-    EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(true)));
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
     studio.rig.frame(0);
     const double turned = studio.document.middle().x();
     ASSERT_GT(turned, 22);
@@ -95,7 +96,7 @@ TEST(LiveStateMirror, HoldsTheDrawingAtRestWhileTheRigGoesOn) {
     EXPECT_NEAR(studio.document.middle().x(), 20, 0.01) << "at once";
     directions.set(kPose, {{1, 0}, 0});
     studio.rig.frame(0.016);
-    EXPECT_TRUE(QCoro::waitFor(studio.rig.rebuildModel(true)));
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
     studio.rig.frame(0.016);
     EXPECT_NEAR(studio.document.middle().x(), 20, 0.01) << "in the next model too";
     EXPECT_EQ(document.part<MeshStore>().snapshot(), kept);

@@ -3,6 +3,7 @@
 #include <QCoroTask>
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/engine/bindings/built_engine_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/session/engine_session_holder.h"
@@ -63,19 +64,11 @@ struct CagedLayer {
 
 CoreModelPtr load(const EngineSessionHolder& session, const EngineWorkerService* workers, QByteArray file,
                   std::vector<int> layers) {
-    return QCoro::waitFor(loadLiveModel(session, workers, std::move(file), std::move(layers)));
+    return valueOf(loadLiveModel(session, workers, std::move(file), std::move(layers)));
 }
 
 QString failureOf(const EngineSessionHolder& session, const EngineWorkerService* workers, QByteArray file) {
-    const auto attempt = [&]() -> Task<QString> {
-        try {
-            co_await loadLiveModel(session, workers, file, {});
-        } catch (const LiveRigError& error) {
-            co_return QString::fromUtf8(error.what());
-        }
-        co_return QString();
-    };
-    return QCoro::waitFor(attempt());
+    return failureOf(loadLiveModel(session, workers, std::move(file), {}));
 }
 
 }  // namespace

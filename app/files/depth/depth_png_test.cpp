@@ -8,6 +8,7 @@
 #include <QtEndian>
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/files/depth/depth_maps.h"
 
 using namespace quillo;
@@ -104,7 +105,7 @@ TEST(DepthMaps, GoIntoTheStore) {
     const Json manifest = parseJson(R"({"encoder":"vits","layers":{"3":{"sourceHash":"abc"},"4":7}})");
     const QByteArray png = Png{.rows = QByteArray("\0\1", 2)}.bytes();
     const std::map<int, QByteArray> pngs = {{3, png}, {4, png}};
-    QCoro::waitFor(installBundleDepthMaps(store, manifest, pngs));
+    finish(installBundleDepthMaps(store, manifest, pngs));
     ASSERT_EQ(store.layers().size(), 2u);
     EXPECT_EQ(store.layers().at(3).sourceHash, "abc");
     EXPECT_EQ(store.layers().at(4).sourceHash, "");

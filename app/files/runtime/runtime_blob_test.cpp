@@ -4,6 +4,7 @@
 #include <QCoroTask>
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/files/runtime/runtime_blob_writer.h"
 #include "native/core/reader/model_file_testing.h"
 #include "native/core/reader/parse_blob.h"
@@ -227,19 +228,12 @@ TEST(RuntimeBlob, RefusesAChunkWhoseLengthDoesNotFit) {
 
 TEST(RuntimeBlob, BackgroundGivesTheSame) {
     const std::vector<RuntimeChunk> chunks = sampleChunks();
-    const RuntimeBlob blob = QCoro::waitFor(buildRuntimeBlob(chunks));
+    const RuntimeBlob blob = valueOf(buildRuntimeBlob(chunks));
     EXPECT_EQ(blob.bytes, writeRuntimeBlob(chunks));
     EXPECT_EQ(blob.structureHash, runtimeStructureHash(chunks));
 
-    const auto failsWith = [](std::vector<RuntimeChunk> faulty) -> Task<std::string> {
-        try {
-            co_await buildRuntimeBlob(std::move(faulty));
-        } catch (const RuntimeBlobError& error) {
-            co_return error.what();
-        }
-        co_return "nothing";
-    };
-    EXPECT_EQ(QCoro::waitFor(failsWith({BaseChunk{}, TransformChunk{1, 2, {1}, {}, {}}})), "TRAN.bindPose: 1 values, not a multiple of 2");
+    EXPECT_EQ(failureOf(buildRuntimeBlob({BaseChunk{}, TransformChunk{1, 2, {1}, {}, {}}})),
+              "TRAN.bindPose: 1 values, not a multiple of 2");
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <QCoroTask>
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/rig/binding/pose_bind_pick_tool.h"
 #include "app/rig/mesh/pictured_layer_testing.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -25,7 +26,7 @@ struct Head : PictureSession {
 TEST(LayerBinding, bindsEachImageLayerInAStepOfItsOwn) {
     Head session;
     EXPECT_THAT(layersToBind(session.document, {1, 4, 3, 2, 99}, 1), ElementsAre(3, 2));
-    QCoro::waitFor(bindChildLayers(session.context, {3, 2, 4, 2}, 1));
+    finish(bindChildLayers(session.context, {3, 2, 4, 2}, 1));
     EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre(2, 3));
     EXPECT_THAT(layersToBind(session.document, {2, 3}, 1), ElementsAre());
     session.commands.undo();
@@ -44,7 +45,7 @@ TEST(LayerBinding, givesLayersAMeshThatBendsInTheSameStep) {
     const auto isMeshed = [&](int id) { return session.document.meshes.of(id)->indices().size() > 6; };
     auto binding = bindChildLayers(session.context, {8, 9, 2}, 1);
     session.document.layers.takeLayer(8);
-    QCoro::waitFor(std::move(binding));
+    finish(std::move(binding));
     EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre(2, 9));
     EXPECT_TRUE(isMeshed(9));
     session.commands.undo();
@@ -58,8 +59,8 @@ TEST(LayerBinding, givesLayersTheirMeshWhenBindIsPressedTwice) {
     Head session;
     session.addDisc(8, 100);
     auto first = bindChildLayers(session.context, {8}, 1);
-    QCoro::waitFor(bindChildLayers(session.context, {8}, 1));
-    QCoro::waitFor(std::move(first));
+    finish(bindChildLayers(session.context, {8}, 1));
+    finish(std::move(first));
     EXPECT_THAT(session.bindings().ownersOf(1), ElementsAre(8));
     EXPECT_GT(session.document.meshes.of(8)->indices().size(), 6u);
 }

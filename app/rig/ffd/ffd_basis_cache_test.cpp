@@ -7,6 +7,7 @@
 #include <gmock/gmock.h>
 
 #include "app/base/log.h"
+#include "app/base/task_testing.h"
 #include "app/base/tool_enums.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/rig/ffd/caged_layer_testing.h"
@@ -115,8 +116,8 @@ TEST(FfdBasisCache, BuildsInTheBackgroundAndDropsWhatIsStale) {
         auto build = layer.bases.ensureBasis(kLayer);
         auto same = layer.bases.ensureBasis(kLayer);
         edit();
-        const bool isReady = QCoro::waitFor(std::move(build));
-        EXPECT_EQ(QCoro::waitFor(std::move(same)), isReady);
+        const bool isReady = valueOf(std::move(build));
+        EXPECT_EQ(valueOf(std::move(same)), isReady);
         return isReady;
     };
     EXPECT_FALSE(during([&] { cages.putCage(CagedLayer::square("cage", {1})); })) << "edited";
@@ -128,10 +129,10 @@ TEST(FfdBasisCache, BuildsInTheBackgroundAndDropsWhatIsStale) {
     EXPECT_TRUE(during([] {}));
     EXPECT_TRUE(layer.bases.isCurrent(kLayer));
     EXPECT_EQ(layer.bases.revision().value(), revision + 1) << "both calls shared one build";
-    EXPECT_TRUE(QCoro::waitFor(layer.bases.ensureBasis(kLayer)));
+    EXPECT_TRUE(valueOf(layer.bases.ensureBasis(kLayer)));
 
     cages.putCage(CagedLayer::square("second"));
-    EXPECT_FALSE(QCoro::waitFor(layer.bases.ensureBasis(kLayer))) << "two cages";
+    EXPECT_FALSE(valueOf(layer.bases.ensureBasis(kLayer))) << "two cages";
 }
 
 TEST(FfdBasisCache, GivesTheEngineTheOutlinesOnce) {
@@ -166,7 +167,7 @@ TEST(FfdBasisCache, WithoutAnEngineDoesNothing) {
     CachedLayer layer;
     layer.engine.destroy();
     EXPECT_FALSE(layer.bases.basisFor(kLayer, layer.cage()));
-    EXPECT_FALSE(QCoro::waitFor(layer.bases.ensureBasis(kLayer)));
+    EXPECT_FALSE(valueOf(layer.bases.ensureBasis(kLayer)));
     EXPECT_TRUE(layer.bases.fieldOfLayer(kLayer).empty());
     layer.bases.forgetLayer(kLayer);
     layer.bases.reset();

@@ -5,6 +5,7 @@
 
 #include "app/base/json.h"
 #include "app/base/log.h"
+#include "app/base/task_testing.h"
 #include "app/rig/mesh/mesh_binding.h"
 #include "app/rig/mesh/mesh_notices.h"
 #include "app/rig/mesh/pictured_layer_testing.h"
@@ -28,7 +29,7 @@ struct DiscSession : PictureSession {
         addDisc(1, 100, {40, 40});
         addDisc(2, 80, {120, 60});
         for (const int id : {1, 2})
-            EXPECT_TRUE(QCoro::waitFor(remesh.remeshLayer(id, {.padding = 3, .minSpacing = 8})));
+            EXPECT_TRUE(valueOf(remesh.remeshLayer(id, {.padding = 3, .minSpacing = 8})));
         commands.clear();
     }
     LayerNode& newest() { return *document.layers.document()->rootLayers.front(); }
@@ -41,7 +42,7 @@ TEST(MeshLayerBuilder, MakesAPoseLayerThatItsLayersFollow) {
     DiscSession session;
     const Json before = documentToJson(*session.document.layers.document());
     session.document.selection.setAll({2, 1});
-    ASSERT_TRUE(QCoro::waitFor(session.builder.buildPoseLayer({1, 2, 77}, kSpacing)));
+    ASSERT_TRUE(valueOf(session.builder.buildPoseLayer({1, 2, 77}, kSpacing)));
     const LayerNode& pose = session.newest();
     const int id = pose.id;
     ASSERT_EQ(pose.kind(), LayerKind::pose);
@@ -75,7 +76,7 @@ TEST(MeshLayerBuilder, BoundLayersGetMeshesThatBendInTheSameStep) {
     session.addDisc(3, 60, {60, 120});
     const auto mesh = session.document.meshes.of(3), meshed = session.document.meshes.of(1);
     const std::vector<float> first = mesh->restVertices(), own = meshed->restVertices();
-    ASSERT_TRUE(QCoro::waitFor(session.builder.buildPoseLayer({1, 3}, kSpacing)));
+    ASSERT_TRUE(valueOf(session.builder.buildPoseLayer({1, 3}, kSpacing)));
     const std::vector<float> made = mesh->restVertices();
     EXPECT_GT(made.size(), 60u);
     EXPECT_EQ(meshed->restVertices(), own) << "the artist's stay";
@@ -92,7 +93,7 @@ TEST(MeshLayerBuilder, MakesAUnifiedImageAroundAllVerticesOfItsMembers) {
     session.addDisc(3, 60, {60, 120});  // without a mesh of its own
     const CageShape cage{
         .points = {{100, 100}, {150, 100}, {120, 140}}, .edges = {{0, 1}, {1, 2}, {2, 0}}, .breakpoints = {1}};
-    ASSERT_TRUE(QCoro::waitFor(session.builder.createUnifiedImage({1, 2, 3}, cage)));
+    ASSERT_TRUE(valueOf(session.builder.createUnifiedImage({1, 2, 3}, cage)));
     const auto* unified = layerAs<UnifiedImageLayer>(&session.newest());
     ASSERT_TRUE(unified);
     const int id = unified->id;
@@ -120,7 +121,7 @@ TEST(MeshLayerBuilder, MakesAUnifiedImageAroundAllVerticesOfItsMembers) {
 
     // Its members are moved by it alone.
     session.addDisc(9, 50, {10, 10});
-    ASSERT_TRUE(QCoro::waitFor(session.builder.buildPoseLayer({1, 2, 9}, kSpacing)));
+    ASSERT_TRUE(valueOf(session.builder.buildPoseLayer({1, 2, 9}, kSpacing)));
     const int pose = session.newest().id;
     EXPECT_EQ(session.posesOf(id), OrderedSet<int>{pose});
     EXPECT_EQ(session.posesOf(9), OrderedSet<int>{pose});
@@ -129,14 +130,14 @@ TEST(MeshLayerBuilder, MakesAUnifiedImageAroundAllVerticesOfItsMembers) {
 
 TEST(MeshLayerBuilder, UnitesLayersOfATurnedHeadAsTheyWereDrawn) {
     DiscSession session;
-    ASSERT_TRUE(QCoro::waitFor(session.builder.buildPoseLayer({1, 2}, kSpacing)));
+    ASSERT_TRUE(valueOf(session.builder.buildPoseLayer({1, 2}, kSpacing)));
     const int pose = session.newest().id;
     const auto mesh = session.document.meshes.of(1);
     std::vector<float> turned = mesh->restVertices();
     for (float& place : turned) place += 90;
     mesh->moveVertices(turned);
 
-    ASSERT_TRUE(QCoro::waitFor(session.builder.createUnifiedImage({1, 2})));
+    ASSERT_TRUE(valueOf(session.builder.createUnifiedImage({1, 2})));
     const int unified = session.newest().id;
     EXPECT_LT(session.newest().outline()->boundingRect().right(), 200 + 30);
     EXPECT_EQ(session.posesOf(unified), OrderedSet<int>{pose});
@@ -148,14 +149,14 @@ TEST(MeshLayerBuilder, UnitesLayersOfATurnedHeadAsTheyWereDrawn) {
 
 TEST(MeshLayerBuilder, NeedsTwoImageLayersThatStay) {
     DiscSession session;
-    EXPECT_FALSE(QCoro::waitFor(session.builder.buildPoseLayer({1, 77}, kSpacing)));
+    EXPECT_FALSE(valueOf(session.builder.buildPoseLayer({1, 77}, kSpacing)));
     auto build = session.builder.buildPoseLayer({1, 2}, kSpacing);
     session.document.layers.takeLayer(2);
-    EXPECT_FALSE(QCoro::waitFor(std::move(build)));
+    EXPECT_FALSE(valueOf(std::move(build)));
     auto unify = session.builder.createUnifiedImage({1, 2});
     session.document.layers.setDocument(std::nullopt);
-    EXPECT_FALSE(QCoro::waitFor(std::move(unify)));
-    EXPECT_FALSE(QCoro::waitFor(session.builder.createUnifiedImage({1, 2})));
+    EXPECT_FALSE(valueOf(std::move(unify)));
+    EXPECT_FALSE(valueOf(session.builder.createUnifiedImage({1, 2})));
     EXPECT_TRUE(session.commands.undoList().empty());
 }
 
@@ -166,7 +167,7 @@ TEST(MeshLayerBuilder, RefusesMeshesThatCannotBeDrawn) {
     const Subscription warnings =
         session.document.part<MeshNotices>().warning.listen([&](const QString& text) { warning = text; });
     MeshLayerBuilder builder(session.context, session.workers, session.remesh);
-    EXPECT_FALSE(QCoro::waitFor(builder.buildPoseLayer({1, 2}, {.padding = 1, .minSpacing = 0.1, .maxSpacing = 0.1})));
+    EXPECT_FALSE(valueOf(builder.buildPoseLayer({1, 2}, {.padding = 1, .minSpacing = 0.1, .maxSpacing = 0.1})));
     EXPECT_THAT(warning.toStdString(), testing::HasSubstr("65535"));
     EXPECT_TRUE(session.commands.undoList().empty());
 }
@@ -182,7 +183,7 @@ TEST(PoseLayerForm, IsFreeAgainAfterEachAttempt) {
     EXPECT_TRUE(form.isBusy());
     EXPECT_FALSE(form.canBuild());
     session.document.layers.takeLayer(2);  // the attempt fails
-    QCoro::waitFor(std::move(build));
+    finish(std::move(build));
     EXPECT_FALSE(form.isBusy());
     EXPECT_EQ(attempts, 1);
 }

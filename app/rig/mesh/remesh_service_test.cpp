@@ -5,6 +5,7 @@
 #include <QCoroTask>
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/engine/bindings/engine_values.h"
 #include "app/rig/mesh/mesh_notices.h"
 #include "app/rig/mesh/mesh_snapshot.h"
@@ -28,8 +29,8 @@ TEST(RemeshService, GivesALayerAMeshAsOneStep) {
     const std::vector<float> grid = session.mesh().vertices();
 
     auto remesh = session.remesh.remeshLayer(kLayer, {.padding = 10, .minSpacing = 10});
-    EXPECT_FALSE(QCoro::waitFor(session.remesh.remeshLayer(kLayer))) << "one is under way";
-    ASSERT_TRUE(QCoro::waitFor(std::move(remesh)));
+    EXPECT_FALSE(valueOf(session.remesh.remeshLayer(kLayer))) << "one is under way";
+    ASSERT_TRUE(valueOf(std::move(remesh)));
     const std::vector<float> made = session.mesh().restVertices();
     EXPECT_GT(made.size(), 60u);
     const auto [least, most] = std::minmax_element(made.begin(), made.end());
@@ -50,10 +51,10 @@ TEST(RemeshService, GivesALayerAMeshAsOneStep) {
     std::vector<float> posed = made;
     for (float& place : posed) place += 300;
     session.document.meshes.of(kLayer)->moveVertices(posed);
-    EXPECT_TRUE(QCoro::waitFor(session.remesh.remeshLayer(kLayer, {.padding = 10, .minSpacing = 10})));
+    EXPECT_TRUE(valueOf(session.remesh.remeshLayer(kLayer, {.padding = 10, .minSpacing = 10})));
     EXPECT_EQ(session.mesh().vertices(), posed);
     EXPECT_GT(layer.outline()->boundingRect().left(), 250) << "clicks meet the layer where it is shown";
-    EXPECT_TRUE(QCoro::waitFor(session.remesh.remeshLayer(kLayer))) << "the layer is free again";
+    EXPECT_TRUE(valueOf(session.remesh.remeshLayer(kLayer))) << "the layer is free again";
 }
 
 TEST(RemeshService, LeavesLayersAloneThatChangedMeanwhile) {
@@ -62,13 +63,13 @@ TEST(RemeshService, LeavesLayersAloneThatChangedMeanwhile) {
     const auto during = [&](const std::function<void()>& edit) {
         auto remesh = session.remesh.remeshLayer(kLayer);
         edit();
-        return QCoro::waitFor(std::move(remesh));
+        return valueOf(std::move(remesh));
     };
     EXPECT_FALSE(during([&] { session.pixels.put(kLayer, QByteArray(40000, '\xff'), 100, 100); }));
     EXPECT_FALSE(during([&] { session.document.meshes.remove(kLayer); }));
     EXPECT_FALSE(during([&] { session.document.layers.takeLayer(kLayer); }));
     EXPECT_TRUE(session.commands.undoList().empty());
-    EXPECT_FALSE(QCoro::waitFor(session.remesh.remeshLayer(kLayer))) << "no such layer";
+    EXPECT_FALSE(valueOf(session.remesh.remeshLayer(kLayer))) << "no such layer";
 }
 
 TEST(RemeshService, GivesManyLayersMeshesInOneStep) {
@@ -90,7 +91,7 @@ TEST(RemeshService, GivesManyLayersMeshesInOneStep) {
     });
     session.document.meshes.of(kShaped)->setRestVertices(shaped);
     session.document.layers.takeLayer(kDeleted);
-    QCoro::waitFor(std::move(remesh));
+    finish(std::move(remesh));
     EXPECT_TRUE(told.contains("Remesh 12 Layers 50%"));
     EXPECT_TRUE(session.tasks.tasks().empty());
 
@@ -112,11 +113,11 @@ TEST(RemeshService, EndsWithItsDocument) {
     auto service = std::make_unique<RemeshService>(session.context, session.workers, &session.tasks);
     auto closed = service->remeshLayer(kLayer);
     service.reset();
-    EXPECT_FALSE(QCoro::waitFor(std::move(closed)));
+    EXPECT_FALSE(valueOf(std::move(closed)));
 
     auto binding = session.remesh.firstMeshes({kLayer});
     session.document.layers.setDocument(std::nullopt);
-    EXPECT_FALSE(QCoro::waitFor(std::move(binding)));
+    EXPECT_FALSE(valueOf(std::move(binding)));
     EXPECT_TRUE(session.commands.undoList().empty());
     EXPECT_TRUE(session.tasks.tasks().empty());
 }
@@ -128,7 +129,7 @@ TEST(RemeshService, RefusesMeshesThatCannotBeDrawn) {
     const Subscription warnings =
         session.document.part<MeshNotices>().warning.listen([&](const QString& text) { warning = text; });
     const std::vector<float> grid = session.mesh().vertices();
-    EXPECT_FALSE(QCoro::waitFor(session.remesh.remeshLayer(kLayer, {.padding = 1, .minSpacing = 1, .maxSpacing = 1})));
+    EXPECT_FALSE(valueOf(session.remesh.remeshLayer(kLayer, {.padding = 1, .minSpacing = 1, .maxSpacing = 1})));
     EXPECT_THAT(warning.toStdString(), testing::HasSubstr("65535"));
     EXPECT_EQ(session.mesh().vertices(), grid);
 }

@@ -3,6 +3,7 @@
 #include <QCoroTask>
 #include <benchmark/benchmark.h>
 
+#include "app/base/task_testing.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/runtime_builder/rigged_document_testing.h"
 
@@ -31,7 +32,7 @@ void buildLiveModel(benchmark::State& state) {
         if (rebinds) rig.builder.reset();
         Task<std::optional<RuntimeModelBytes>> building = rig.builder.buildLive();
         state.PauseTiming();
-        QCoro::waitFor(building);
+        finish(std::move(building));
         state.ResumeTiming();
     }
     state.SetLabel(rebinds ? "first build" : "later ones");

@@ -5,6 +5,7 @@
 
 #include "app/animation/model/clips/clip_store.h"
 #include "app/animation/model/physics_model_store.h"
+#include "app/base/task_testing.h"
 #include "app/engine/bindings/engine_values.h"
 #include "app/engine/session/load_live_model.h"
 #include "app/files/runtime/runtime_blob_writer.h"
@@ -127,7 +128,7 @@ QByteArray picture(int width, int height, char first) {
 TEST(RuntimeModelBuilder, LiveModelHoldsTheWholeRigAndNoPictures) {
     FullRig rig;
     rig.pixels.put(rig.kFace, picture(20, 20, 1), 20, 20);
-    const auto built = QCoro::waitFor(rig.builder.buildLive());
+    const auto built = valueOf(rig.builder.buildLive());
     ASSERT_TRUE(built);
     ASSERT_TRUE(loaded(built->bytes));
     EXPECT_EQ(built->inputs.layers.size(), 6u);
@@ -198,7 +199,7 @@ TEST(RuntimeModelBuilder, ExportedModelPlaysWithItsPictures) {
     baked.fill(QColor(10, 20, 30, 40));
     rig.document.part<DepthStore>().applyLoaded({{rig.kFace, {baked}}, {rig.kNose, {baked}}, {rig.kEar, {baked}}}, {});
 
-    const auto file = QCoro::waitFor(rig.builder.buildExport());
+    const auto file = valueOf(rig.builder.buildExport());
     ASSERT_TRUE(file);
     const ModelData model = parsed(*file);
     ASSERT_EQ(model.atlases.size(), 1u);
@@ -236,7 +237,7 @@ TEST(RuntimeModelBuilder, CoarsePicturesLieWhereWholeOnesDo) {
     RiggedDocument rig;
     const auto placeOfFace = [&](int side) {
         rig.pixels.put(rig.kFace, picture(side, side, 1), side, side);
-        const CoreModelPtr playing = loaded(*QCoro::waitFor(rig.builder.buildExport()));
+        const CoreModelPtr playing = loaded(*valueOf(rig.builder.buildExport()));
         std::array<float, 6> place{};
         builtEngine().core.Core_LayerTransform(playing.get(), rig.kFace, place.data());
         return place;
@@ -259,7 +260,7 @@ TEST(RuntimeModelBuilder, KernelKeepsTheKeyframesThatFitItsLayout) {
         kernel.keyframes[2].target[rig.kFace] = {{1, 2}};
         return std::optional(kernel);
     };
-    const QByteArray file = QCoro::waitFor(rig.builder.buildLive())->bytes;
+    const QByteArray file = valueOf(rig.builder.buildLive())->bytes;
     EXPECT_TRUE(loaded(file)) << "a fit of three keyframes would be refused";
     const ModelData model = parsed(file);
     ASSERT_TRUE(model.hasKernel);
@@ -276,7 +277,7 @@ TEST(RuntimeModelBuilder, LeavesOutWhatIsScaledToNothing) {
     rig.document.layers.layerNodeById(rig.kHead)->scale = 0;      // carries the nose, and has poses
     rig.document.layers.layerNodeById(rig.kBrow)->scaleY = -1;    // a member of the eyes
     rig.document.layers.layerNodeById(rig.kFace)->scale = 1e-60;  // has a cage, eye poses, a clip and physics
-    const auto built = QCoro::waitFor(rig.builder.buildLive());
+    const auto built = valueOf(rig.builder.buildLive());
     ASSERT_TRUE(built);
     ASSERT_TRUE(loaded(built->bytes));
     const ModelData model = parsed(built->bytes);
@@ -291,7 +292,7 @@ TEST(RuntimeModelBuilder, HoldsLayersThatAreLargerThanTheirPictures) {
     RiggedDocument rig;
     rig.document.layers.layerNodeById(rig.kFace)->width = 20000;
     rig.pixels.put(rig.kFace, picture(10000, 20, 1), 10000, 20);
-    const auto built = QCoro::waitFor(rig.builder.buildLive());
+    const auto built = valueOf(rig.builder.buildLive());
     ASSERT_TRUE(built);
     float affine[6] = {};
     builtEngine().core.Core_LayerTransform(loaded(built->bytes).get(), rig.kFace, affine);
@@ -301,20 +302,12 @@ TEST(RuntimeModelBuilder, HoldsLayersThatAreLargerThanTheirPictures) {
 TEST(RuntimeModelBuilder, RefusesLayersThatNoModelCanHold) {
     RiggedDocument rig;
     rig.pixels.put(rig.kFace, QByteArray(4 * 16385, '\0'), 16385, 1);
-    const auto refusal = [](RuntimeModelBuilder& builder) -> Task<std::string> {
-        try {
-            co_await builder.buildLive();
-        } catch (const RuntimeBlobError& error) {
-            co_return error.what();
-        }
-        co_return "nothing";
-    };
     EXPECT_EQ(
-        QCoro::waitFor(refusal(rig.builder)),
+        failureOf(rig.builder.buildLive()),
         "Layer \"face\" is a 16385×1 picture; a graphics card draws at most 16384 pixels per side. Choose a lower "
         "working resolution in Settings.");
     rig.document.meshes.of(rig.kFace)->setRestVertices(std::vector<float>(2 * 65536));
-    EXPECT_EQ(QCoro::waitFor(refusal(rig.builder)),
+    EXPECT_EQ(failureOf(rig.builder.buildLive()),
               "Layer \"face\" has 65536 vertices; the runtime allows 65535. Remesh it coarser before exporting.");
 }
 
@@ -323,15 +316,7 @@ TEST(RuntimeModelBuilder, NamesALayerWhosePictureIsDamaged) {
     LayerPixels pixels = compressPixels({.width = 40, .height = 40, .raw = picture(40, 40, 1)});
     pixels.crc32 = 1;
     rig.pixels.putRecord(rig.kFace, std::make_shared<LayerPixelRecord>(pixels));
-    const auto refusal = [](RuntimeModelBuilder& builder) -> Task<std::string> {
-        try {
-            co_await builder.buildExport();
-        } catch (const RuntimeBlobError& error) {
-            co_return error.what();
-        }
-        co_return "nothing";
-    };
-    EXPECT_EQ(QCoro::waitFor(refusal(rig.builder)), "The picture of the layer \"face\" is damaged.");
+    EXPECT_EQ(failureOf(rig.builder.buildExport()), "The picture of the layer \"face\" is damaged.");
 }
 
 TEST(RuntimeModelBuilder, GivesNothingOfADocumentThatIsGone) {
@@ -340,10 +325,10 @@ TEST(RuntimeModelBuilder, GivesNothingOfADocumentThatIsGone) {
     Task<std::optional<RuntimeModelBytes>> live = rig.builder.buildLive();
     Task<std::optional<QByteArray>> given = rig.builder.buildExport();
     rig.document.layers.setDocument(LayerDocument{10, 10});
-    EXPECT_FALSE(QCoro::waitFor(live));
-    EXPECT_FALSE(QCoro::waitFor(given));
+    EXPECT_FALSE(valueOf(std::move(live)));
+    EXPECT_FALSE(valueOf(std::move(given)));
     rig.document.layers.setDocument(std::nullopt);
-    EXPECT_FALSE(QCoro::waitFor(rig.builder.buildLive()));
+    EXPECT_FALSE(valueOf(rig.builder.buildLive()));
 }
 
 }  // namespace quillo

@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <benchmark/benchmark.h>
 
+#include "app/base/task_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/rig/expressions/expression_controller.h"
@@ -76,7 +77,7 @@ void trainThirtyExpressions(benchmark::State& state) {
         QTimer everyTurn;
         QObject::connect(&everyTurn, &QTimer::timeout, endTurn);
         everyTurn.start(0);
-        if (!trainer.buildRegions() || !QCoro::waitFor(trainer.train())) return state.SkipWithError(trainer.status().toUtf8());
+        if (!trainer.buildRegions() || !valueOf(trainer.train())) return state.SkipWithError(trainer.status().toUtf8());
         endTurn();
     }
     state.counters["longest_stall_ms"] = longest;

@@ -4,6 +4,7 @@
 
 #include <QCoroTask>
 
+#include "app/base/task_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/rig/expressions/expression_controller.h"
@@ -64,7 +65,7 @@ struct Lesson : TestEditingSession {
             for (const double value : point) sample.cloudPoints.push_back(float(value));
         return sample;
     }
-    bool train() { return trainer->buildRegions() && QCoro::waitFor(trainer->train()); }
+    bool train() { return trainer->buildRegions() && valueOf(trainer->train()); }
 };
 
 TEST(KernelTrainer, LearnsAsideWhichExpressionAFaceAsksFor) {
@@ -102,7 +103,7 @@ TEST(KernelTrainer, KeepsWhatItLearnedUntilItHasLearnedBetter) {
     Task<bool> training = lesson.trainer->train();
     EXPECT_TRUE(lesson.trainer->isTraining());
     lesson.trainer->cancel();
-    EXPECT_FALSE(QCoro::waitFor(std::move(training)));
+    EXPECT_FALSE(valueOf(std::move(training)));
     EXPECT_EQ(lesson.trainer->fit(), fit);
 
     TrackerFrame strange = Lesson::faceOf(0);
@@ -110,7 +111,7 @@ TEST(KernelTrainer, KeepsWhatItLearnedUntilItHasLearnedBetter) {
     const QString face = captureMocapKeyframe(lesson.context, strange, QStringLiteral("Strange"));
     lesson.document.part<PairList>().add(
         {.mocapId = face, .exprId = lesson.document.part<ExpressionList>().expressions()[0].id});
-    EXPECT_FALSE(QCoro::waitFor(lesson.trainer->train()));
+    EXPECT_FALSE(valueOf(lesson.trainer->train()));
     EXPECT_THAT(lesson.trainer->status().toStdString(), HasSubstr("1 keyframe refused for arkit-2/3 — Strange: "));
     EXPECT_EQ(lesson.trainer->fit(), fit);
     EXPECT_EQ(lesson.trainer->revision(), revision);

@@ -4,6 +4,7 @@
 
 #include <QCoroTask>
 
+#include "app/base/task_testing.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/engine/session/live_drive_request.h"
 #include "app/rig/expressions/expression_controller.h"
@@ -84,17 +85,17 @@ TEST(TransitionGraphService, FindsWhatPerformersDoInTheirTakes) {
             {.mocapId = captureMocapKeyframe(session.context, faceAt(jaw, 0), {}), .exprId = id});
     }
     auto& service = session.context.part<TransitionGraphService>();
-    QCoro::waitFor(service.compute());
+    finish(service.compute());
     EXPECT_FALSE(service.graph()) << "nothing is trained";
 
     auto& trainer = session.context.part<KernelTrainer>();
     ASSERT_TRUE(trainer.buildRegions());
-    ASSERT_TRUE(QCoro::waitFor(trainer.train()));
+    ASSERT_TRUE(valueOf(trainer.train()));
     std::vector<TrackerFrame> take;
     for (int i = 0; i <= 40; ++i) take.push_back(faceAt(i / 40.0, 100 * i));
     session.document.part<MocapLibrary>().update(
         [&](TrackerDataSet& data) { data.recordings.emplace_back("r", "Take", QDateTime(), take); });
-    QCoro::waitFor(service.compute());
+    finish(service.compute());
     ASSERT_TRUE(service.graph());
     EXPECT_TRUE(service.graph()->nodes[0].isBase);
     EXPECT_EQ(service.frameCount(), 41);

@@ -9,6 +9,7 @@
 #include <gmock/gmock.h>
 
 #include "app/base/files.h"
+#include "app/base/task_testing.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/file_names.h"
@@ -86,7 +87,7 @@ struct Studio {
         migrateAppDatabase(database);
         addRecordSections(sections);
     }
-    void open(const QString& path) { QCoro::waitFor(tabs.openPaths({path})); }
+    void open(const QString& path) { finish(tabs.openPaths({path})); }
     DocumentState& document() { return tabs.current()->context().document; }
     DocumentFileState& files() { return document().part<DocumentFileState>(); }
     QRgb color() {
@@ -145,7 +146,7 @@ struct TabManagerTest : testing::Test {
         studio.open(artwork);
         studio.moveLayer(5);
         studio.dialogs.savePaths = {project};
-        QCoro::waitFor(studio.tabs.save());
+        finish(studio.tabs.save());
         ASSERT_TRUE(QFile::exists(project));
     }
     /// An edit that a crash leaves in the autosave.
@@ -153,8 +154,8 @@ struct TabManagerTest : testing::Test {
         Studio studio;
         studio.open(project);
         studio.moveLayer(x);
-        EXPECT_EQ(QCoro::waitFor(studio.tabs.autosaves().runOnce()), 1);
-        EXPECT_EQ(QCoro::waitFor(studio.tabs.autosaves().runOnce()), 0) << "nothing new";
+        EXPECT_EQ(valueOf(studio.tabs.autosaves().runOnce()), 1);
+        EXPECT_EQ(valueOf(studio.tabs.autosaves().runOnce()), 0) << "nothing new";
         ASSERT_TRUE(QFile::exists(autosave));
     }
 
@@ -186,7 +187,7 @@ TEST_F(TabManagerTest, SavesArtworkAsAProjectAndOpensIt) {
     EXPECT_EQ(studio.tabs.tabs().size(), 1u) << "into the empty tab";
     studio.moveLayer(5);
     studio.dialogs.savePaths = {QString(), project};
-    QCoro::waitFor(studio.tabs.save());
+    finish(studio.tabs.save());
     EXPECT_EQ(studio.dialogs.suggested.name, QStringLiteral("face.qilproject"));
     EXPECT_EQ(studio.dialogs.suggested.folder, folder.path());
     EXPECT_TRUE(studio.files().isModified()) << "cancelled";
@@ -195,7 +196,7 @@ TEST_F(TabManagerTest, SavesArtworkAsAProjectAndOpensIt) {
     studio.moveLayer(6);
     ASSERT_EQ(studio.tasks.tasks().size(), 1u);
     EXPECT_EQ(studio.tasks.tasks()[0].label, QStringLiteral("Saving project…"));
-    QCoro::waitFor(std::move(saving));
+    finish(std::move(saving));
     EXPECT_TRUE(studio.tasks.tasks().empty());
     EXPECT_EQ(studio.files().path(), project);
     EXPECT_TRUE(studio.files().isModified()) << "moved on while the file was written";
@@ -218,13 +219,13 @@ TEST_F(TabManagerTest, SavesArtworkAsAProjectAndOpensIt) {
     EXPECT_EQ(next.tabs.tabs().size(), 2u) << "it is open already";
     EXPECT_EQ(next.tabs.currentIndex(), 0);
 
-    QCoro::waitFor(next.tabs.showPrevious());
+    finish(next.tabs.showPrevious());
     EXPECT_EQ(next.tabs.currentIndex(), 1);
     next.dialogs.savePaths = {project};
-    QCoro::waitFor(next.tabs.save());
+    finish(next.tabs.save());
     EXPECT_THAT(next.status.text().toStdString(), HasSubstr("face is open in another tab"));
-    QCoro::waitFor(next.tabs.showNext());
-    QCoro::waitFor(next.tabs.closeCurrent());
+    finish(next.tabs.showNext());
+    finish(next.tabs.closeCurrent());
     EXPECT_EQ(next.tabs.tabs().size(), 1u);
     EXPECT_EQ(next.files().path(), QString()) << "the artwork stays";
 }
@@ -233,7 +234,7 @@ TEST_F(TabManagerTest, BeginsAProjectWithArtwork) {
     Studio studio;
     studio.dialogs.savePaths = {project};
     studio.dialogs.artwork = {artwork};
-    QCoro::waitFor(studio.tabs.newProject());
+    finish(studio.tabs.newProject());
     EXPECT_EQ(studio.dialogs.suggested.name, QStringLiteral("Untitled.qilproject"));
     EXPECT_EQ(studio.tabs.tabs().size(), 1u);
     EXPECT_EQ(studio.files().path(), project);
@@ -242,7 +243,7 @@ TEST_F(TabManagerTest, BeginsAProjectWithArtwork) {
     const QString other = folder.filePath(QStringLiteral("other.qilproject"));
     studio.dialogs.savePaths = {other};
     studio.dialogs.artwork = {QString()};
-    QCoro::waitFor(studio.tabs.newProject());
+    finish(studio.tabs.newProject());
     EXPECT_EQ(studio.tabs.currentIndex(), 1);
     EXPECT_EQ(studio.files().path(), other) << "it waits for its artwork";
 
@@ -273,7 +274,7 @@ TEST_F(TabManagerTest, ANewProjectKeepsItsPlaceWhenTheResolutionChanges) {
     };
     ASSERT_TRUE(QTest::qWaitFor(isImporting));
     studio.preferences.setValue(preferences::kWorkingResolution, Json("2"));
-    QCoro::waitFor(std::move(beginning));
+    finish(std::move(beginning));
     EXPECT_EQ(studio.files().path(), project);
     EXPECT_TRUE(QTest::qWaitFor([&] { return studio.document().layers.workingResolution() == 2; }));
 }
@@ -290,7 +291,7 @@ TEST_F(TabManagerTest, TellsWhenAProjectCantBeSaved) {
     studio.open(artwork);
     studio.moveLayer(5);
     studio.dialogs.savePaths = {folder.filePath(QStringLiteral("missing/face.qilproject"))};
-    QCoro::waitFor(studio.tabs.save());
+    finish(studio.tabs.save());
     EXPECT_THAT(studio.status.text().toStdString(), HasSubstr("Could not save: "));
     EXPECT_TRUE(studio.files().isModified());
     EXPECT_EQ(studio.files().path(), QString());
@@ -307,13 +308,13 @@ TEST_F(TabManagerTest, SavesWhateverIsOnItsWay) {
     });
     studio.open(project);
     ASSERT_TRUE(saving);
-    QCoro::waitFor(std::move(*saving));
+    finish(std::move(*saving));
     EXPECT_FALSE(studio.files().isModified());
 
     studio.moveLayer(7);
     studio.preferences.setValue(preferences::kWorkingResolution, Json("2"));
     ASSERT_TRUE(studio.tabs.current()->isLoading()) << "the pixels are read again";
-    QCoro::waitFor(studio.tabs.save());
+    finish(studio.tabs.save());
     EXPECT_FALSE(studio.files().isModified());
 }
 
@@ -338,12 +339,12 @@ TEST_F(TabManagerTest, AsksAboutWhatAToolHasDrawn) {
     studio.tool.set(AppTool::ffd);
     ASSERT_FALSE(studio.files().isModified());
     studio.dialogs.unsaved = {UnsavedAnswer::cancel};
-    EXPECT_FALSE(QCoro::waitFor(studio.tabs.prepareToClose()));
+    EXPECT_FALSE(valueOf(studio.tabs.prepareToClose()));
     studio.dialogs.unsaved = {UnsavedAnswer::discard};
-    EXPECT_TRUE(QCoro::waitFor(studio.tabs.prepareToClose()));
+    EXPECT_TRUE(valueOf(studio.tabs.prepareToClose()));
     EXPECT_TRUE(pencil.isDrawn);
     studio.dialogs.unsaved = {UnsavedAnswer::save};
-    EXPECT_TRUE(QCoro::waitFor(studio.tabs.prepareToClose()));
+    EXPECT_TRUE(valueOf(studio.tabs.prepareToClose()));
     EXPECT_FALSE(pencil.isDrawn);
     EXPECT_FALSE(studio.files().isModified());
 }
@@ -352,13 +353,13 @@ TEST_F(TabManagerTest, TellsOnceThatArtworkIsNotAutosaved) {
     Studio studio;
     studio.open(artwork);
     for (const std::size_t notices : {0, 1, 1}) {
-        QCoro::waitFor(studio.tabs.autosaves().runOnce());
+        finish(studio.tabs.autosaves().runOnce());
         EXPECT_EQ(studio.notices.notices().size(), notices);
         studio.moveLayer(5);
     }
     studio.open(artwork);
     studio.moveLayer(5);
-    QCoro::waitFor(studio.tabs.autosaves().runOnce());
+    finish(studio.tabs.autosaves().runOnce());
     EXPECT_EQ(studio.notices.notices().size(), 2u) << "another document";
 }
 
@@ -368,7 +369,7 @@ TEST_F(TabManagerTest, TellsOfEachFileThatIsRefused) {
     writeFileReplacing(text, "a text");
     writeFileReplacing(empty, "");
     Studio studio;
-    QCoro::waitFor(studio.tabs.openPaths({text, empty}));
+    finish(studio.tabs.openPaths({text, empty}));
     ASSERT_EQ(studio.notices.notices().size(), 2u);
     EXPECT_THAT(studio.notices.notices()[0].message.toStdString(), HasSubstr("empty.psd"));
     EXPECT_THAT(studio.notices.notices()[1].message.toStdString(), HasSubstr("notes.qilproject"));
@@ -401,9 +402,9 @@ TEST_F(TabManagerTest, AProjectThatIsGoneDoesNotStandForOthers) {
     studio.open(artwork);
     const QString other = folder.filePath(QStringLiteral("other.qilproject"));
     studio.dialogs.savePaths = {project, other};
-    QCoro::waitFor(studio.tabs.save());
+    finish(studio.tabs.save());
     EXPECT_EQ(studio.files().path(), QString()) << "that tab will save there again";
-    QCoro::waitFor(studio.tabs.save());
+    finish(studio.tabs.save());
     EXPECT_EQ(studio.files().path(), other);
 }
 
@@ -438,9 +439,9 @@ TEST_F(TabManagerTest, AsksAgainAboutAnAutosaveThatGotNoAnswer) {
         studio.open(project);
         EXPECT_EQ(studio.layerX(), 5);
         studio.moveLayer(6);
-        QCoro::waitFor(studio.tabs.save());
+        finish(studio.tabs.save());
         studio.moveLayer(7);
-        EXPECT_EQ(QCoro::waitFor(studio.tabs.autosaves().runOnce()), 1);
+        EXPECT_EQ(valueOf(studio.tabs.autosaves().runOnce()), 1);
     }
     const struct {
         std::deque<RecoveryAnswer> answers;
@@ -456,7 +457,7 @@ TEST_F(TabManagerTest, AsksAgainAboutAnAutosaveThatGotNoAnswer) {
         EXPECT_TRUE(studio.dialogs.recovery.empty());
         EXPECT_EQ(studio.layerX(), x);
         EXPECT_EQ(studio.dialogs.wasStale, isStale);
-        if (x == 9) QCoro::waitFor(studio.tabs.save());
+        if (x == 9) finish(studio.tabs.save());
     }
     Studio last;
     last.open(project);
@@ -469,7 +470,7 @@ TEST_F(TabManagerTest, AsksBeforeItReplacesWhatAnotherStudioSaved) {
     first.open(project);
     second.open(project);
     first.moveLayer(6);
-    QCoro::waitFor(first.tabs.save());
+    finish(first.tabs.save());
     second.moveLayer(7);
     second.dialogs.replace = {ReplaceAnswer::cancel, ReplaceAnswer::saveAs, ReplaceAnswer::replace};
     const auto savedX = [this] {
@@ -477,16 +478,16 @@ TEST_F(TabManagerTest, AsksBeforeItReplacesWhatAnotherStudioSaved) {
         third.open(project);
         return third.layerX();
     };
-    QCoro::waitFor(second.tabs.save());
+    finish(second.tabs.save());
     EXPECT_EQ(savedX(), 6);
     EXPECT_TRUE(second.files().isModified());
     second.dialogs.savePaths = {QString()};
-    QCoro::waitFor(second.tabs.save());
+    finish(second.tabs.save());
     EXPECT_TRUE(second.dialogs.savePaths.empty());
-    QCoro::waitFor(second.tabs.save());
+    finish(second.tabs.save());
     EXPECT_EQ(savedX(), 7);
     second.moveLayer(8);
-    QCoro::waitFor(second.tabs.save());
+    finish(second.tabs.save());
     EXPECT_EQ(savedX(), 8) << "its own may be replaced";
 }
 
@@ -500,12 +501,12 @@ TEST_F(TabManagerTest, AsksBeforeTheOnlyPicturesAreLeftOut) {
     const auto saveAs = [&](const QString& path, std::deque<UnsavedAnswer> answers) {
         studio.dialogs.savePaths = {path};
         studio.dialogs.leaveOut = answers;
-        QCoro::waitFor(studio.tabs.saveAs());
+        finish(studio.tabs.saveAs());
         EXPECT_TRUE(studio.dialogs.leaveOut.empty());
     };
     saveAs(project, {});
     EXPECT_FALSE(hasPictures(project)) << "the artwork has them";
-    QCoro::waitFor(studio.tabs.save());
+    finish(studio.tabs.save());
     ASSERT_TRUE(QFile::remove(artwork));
     saveAs(project, {UnsavedAnswer::cancel});
     EXPECT_TRUE(hasPictures(project));
@@ -526,14 +527,14 @@ TEST_F(TabManagerTest, AsksBeforeTheOnlyTakesAreLeftOut) {
         studio.dialogs.options = {.includeMocap = false};
         studio.dialogs.savePaths = {folder.filePath(QStringLiteral("light.qilproject"))};
         studio.dialogs.leaveOut = {UnsavedAnswer::cancel};
-        QCoro::waitFor(studio.tabs.saveAs());
+        finish(studio.tabs.saveAs());
         return studio.dialogs.leaveOut.empty();
     };
     {
         Studio studio;
         studio.open(project);
         record(studio);
-        EXPECT_EQ(QCoro::waitFor(studio.tabs.autosaves().runOnce()), 1);
+        EXPECT_EQ(valueOf(studio.tabs.autosaves().runOnce()), 1);
     }
     Studio studio;
     studio.dialogs.recovery = {RecoveryAnswer::restore};
@@ -541,9 +542,9 @@ TEST_F(TabManagerTest, AsksBeforeTheOnlyTakesAreLeftOut) {
     EXPECT_TRUE(isAskedBySaveAs(studio)) << "only the autosave has it";
     Task<> saving = studio.tabs.save();
     record(studio);
-    QCoro::waitFor(std::move(saving));
+    finish(std::move(saving));
     EXPECT_TRUE(isAskedBySaveAs(studio)) << "it came while the file was written";
-    QCoro::waitFor(studio.tabs.save());
+    finish(studio.tabs.save());
     EXPECT_FALSE(isAskedBySaveAs(studio));
 }
 
@@ -555,12 +556,12 @@ TEST_F(TabManagerTest, TwoStudiosLeaveEachOthersAutosavesAlone) {
         second.open(project);
         first.moveLayer(6);
         second.moveLayer(7);
-        EXPECT_EQ(QCoro::waitFor(first.tabs.autosaves().runOnce()), 1);
-        EXPECT_EQ(QCoro::waitFor(second.tabs.autosaves().runOnce()), 1);
+        EXPECT_EQ(valueOf(first.tabs.autosaves().runOnce()), 1);
+        EXPECT_EQ(valueOf(second.tabs.autosaves().runOnce()), 1);
         Studio third;
         third.open(project);  // asks nothing: both still live
         third.moveLayer(8);
-        QCoro::waitFor(third.tabs.save());
+        finish(third.tabs.save());
     }
     Studio next;
     next.dialogs.recovery = {RecoveryAnswer::discard, RecoveryAnswer::restore};
@@ -587,7 +588,7 @@ TEST_F(TabManagerTest, KeepsTheAutosaveOfADamagedProject) {
     EXPECT_EQ(studio.layerX(), 9);
     EXPECT_EQ(studio.color(), qRgb(200, 0, 0)) << "from the artwork";
 
-    QCoro::waitFor(studio.tabs.save());
+    finish(studio.tabs.save());
     EXPECT_FALSE(QFile::exists(autosave));
     Studio next;
     next.open(project);
@@ -601,8 +602,8 @@ TEST_F(TabManagerTest, AManualSaveLeavesNoAutosave) {
     studio.moveLayer(7);
     Task<> saving = studio.tabs.save();
     Task<bool> autosaving = studio.saver.autosaveDocument(*studio.tabs.current());
-    QCoro::waitFor(std::move(saving));
-    QCoro::waitFor(std::move(autosaving));
+    finish(std::move(saving));
+    finish(std::move(autosaving));
     EXPECT_FALSE(QFile::exists(autosave));
     EXPECT_FALSE(studio.files().isModified());
 }
@@ -610,21 +611,21 @@ TEST_F(TabManagerTest, AManualSaveLeavesNoAutosave) {
 TEST_F(TabManagerTest, AsksBeforeAChangedDocumentIsClosed) {
     Studio studio;
     studio.open(artwork);
-    EXPECT_FALSE(QCoro::waitFor(studio.tabs.closeTab(0))) << "the last tab stays";
+    EXPECT_FALSE(valueOf(studio.tabs.closeTab(0))) << "the last tab stays";
     studio.open(artwork);
     studio.moveLayer(5);
     studio.dialogs.unsaved = {UnsavedAnswer::cancel, UnsavedAnswer::save, UnsavedAnswer::save};
     studio.dialogs.savePaths = {QString(), project};
-    EXPECT_FALSE(QCoro::waitFor(studio.tabs.prepareToClose()));
-    EXPECT_FALSE(QCoro::waitFor(studio.tabs.closeTab(1))) << "no place chosen";
-    EXPECT_TRUE(QCoro::waitFor(studio.tabs.closeTab(1)));
+    EXPECT_FALSE(valueOf(studio.tabs.prepareToClose()));
+    EXPECT_FALSE(valueOf(studio.tabs.closeTab(1))) << "no place chosen";
+    EXPECT_TRUE(valueOf(studio.tabs.closeTab(1)));
     EXPECT_TRUE(QFile::exists(project));
     EXPECT_EQ(studio.tabs.currentIndex(), 0);
-    EXPECT_TRUE(QCoro::waitFor(studio.tabs.prepareToClose())) << "nothing was changed in the other";
+    EXPECT_TRUE(valueOf(studio.tabs.prepareToClose())) << "nothing was changed in the other";
 
     studio.moveLayer(5);
     studio.dialogs.unsaved = {UnsavedAnswer::discard};
-    EXPECT_TRUE(QCoro::waitFor(studio.tabs.prepareToClose()));
+    EXPECT_TRUE(valueOf(studio.tabs.prepareToClose()));
 
     studio.open(project);
     studio.moveLayer(8);
@@ -634,8 +635,8 @@ TEST_F(TabManagerTest, AsksBeforeAChangedDocumentIsClosed) {
         autosaving = studio.tabs.autosaves().runOnce();
     };
     studio.dialogs.unsaved = {UnsavedAnswer::discard};
-    EXPECT_TRUE(QCoro::waitFor(studio.tabs.closeTab(1)));
-    EXPECT_EQ(QCoro::waitFor(std::move(*autosaving)), 1);
+    EXPECT_TRUE(valueOf(studio.tabs.closeTab(1)));
+    EXPECT_EQ(valueOf(std::move(*autosaving)), 1);
     EXPECT_FALSE(QFile::exists(autosave)) << "the changes were given up";
 }
 
@@ -648,7 +649,7 @@ TEST_F(TabManagerTest, AsksAboutWhatStillGoesIntoAClosingDocument) {
         if (std::exchange(records, false)) tab->files().markModified();
     });
     studio.dialogs.unsaved = {UnsavedAnswer::cancel};
-    EXPECT_FALSE(QCoro::waitFor(studio.tabs.closeTab(0)));
+    EXPECT_FALSE(valueOf(studio.tabs.closeTab(0)));
     EXPECT_TRUE(studio.tabs.tabs()[0]->files().isModified());
 }
 
@@ -662,7 +663,7 @@ TEST_F(TabManagerTest, AsksAboutChangesMadeWhileItAsks) {
     studio.dialogs.whileAskingUnsaved = [&] {
         if (studio.dialogs.unsaved.size() == 2) studio.tabs.tabs()[0]->files().markModified();
     };
-    EXPECT_FALSE(QCoro::waitFor(studio.tabs.prepareToClose()));
+    EXPECT_FALSE(valueOf(studio.tabs.prepareToClose()));
     EXPECT_TRUE(studio.dialogs.unsaved.empty());
     EXPECT_EQ(studio.tabs.currentIndex(), 0);
 }
@@ -677,7 +678,7 @@ TEST_F(TabManagerTest, KeepsATabWhenTheLastOneFailsToOpen) {
         if (!closing) closing = studio.tabs.closeTab(0);
     });
     studio.open(damaged);
-    EXPECT_TRUE(QCoro::waitFor(std::move(*closing)));
+    EXPECT_TRUE(valueOf(std::move(*closing)));
     ASSERT_EQ(studio.tabs.tabs().size(), 1u);
     studio.open(artwork);
     EXPECT_EQ(studio.tabs.tabs().size(), 1u) << "in the empty one";
@@ -688,7 +689,7 @@ TEST_F(TabManagerTest, ExportsARuntimeModel) {
     studio.open(artwork);
     const QString path = folder.filePath(QStringLiteral("face.qilruntime"));
     studio.dialogs.savePaths = {path};
-    QCoro::waitFor(studio.tabs.exportRuntime());
+    finish(studio.tabs.exportRuntime());
     EXPECT_EQ(studio.dialogs.suggested.name, QStringLiteral("face.qilruntime"));
     const QByteArray bytes = readFile(path);
     CoreModel* const model = builtEngine().core.Core_LoadFromMemory(
@@ -708,7 +709,7 @@ TEST_F(TabManagerTest, ExportsNoRuntimeModelWithoutADamagedPicture) {
     const QString path = folder.filePath(QStringLiteral("face.qilruntime"));
     for (int i = 0; i < 2; ++i) {
         studio.dialogs.savePaths = {path};
-        QCoro::waitFor(studio.tabs.exportRuntime());
+        finish(studio.tabs.exportRuntime());
         EXPECT_THAT(studio.notices.notices()[0].message.toStdString(), HasSubstr("\"face\" is damaged"));
         studio.notices.dismiss(studio.notices.notices()[0].id);
         EXPECT_FALSE(QFile::exists(path));

@@ -4,6 +4,7 @@
 #include <QCoroTask>
 #include <benchmark/benchmark.h>
 
+#include "app/base/task_testing.h"
 #include "app/base/timers.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/settings/database/app_database.h"
@@ -53,7 +54,7 @@ void openArtwork(benchmark::State& state) {
         });
         watch.start(std::chrono::milliseconds(1));
         const bool opened =
-            QCoro::waitFor(opener.openPsdDocument(studio.editor, QString::fromStdString(file.path.string())));
+            valueOf(opener.openPsdDocument(studio.editor, QString::fromStdString(file.path.string())));
         longestMs = std::max(longestMs, uiThreadMs() - last);
         if (!opened) state.SkipWithError("not opened");
     }

@@ -9,6 +9,7 @@
 #include "app/animation/clips/clip_trigger_engine.h"
 #include "app/animation/commands/move_layers_command.h"
 #include "app/animation/model/clips/clip_store.h"
+#include "app/base/task_testing.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/layer_clipboard.h"
@@ -59,7 +60,7 @@ struct Studio : ServicesForTests {
 
     bool open(EditorSession& session, const TestFile& artwork) {
         const TemporaryFile file(artwork);
-        return QCoro::waitFor(opener.openPsdDocument(session, pathOf(file)));
+        return valueOf(opener.openPsdDocument(session, pathOf(file)));
     }
     static QString pathOf(const TemporaryFile& file) { return QString::fromStdString(file.path.string()); }
 
@@ -104,9 +105,9 @@ bool waitFor(const std::function<bool()>& condition) { return QTest::qWaitFor(co
 /// The eye rides with the face on a pose layer; each of the two has a cage.
 struct RiddenEye : OpenEditor {
     RiddenEye() : OpenEditor(portrait(200)) {
-        for (const int layer : {idOf("face"), eye}) EXPECT_TRUE(QCoro::waitFor(editor.remesh().remeshLayer(layer)));
+        for (const int layer : {idOf("face"), eye}) EXPECT_TRUE(valueOf(editor.remesh().remeshLayer(layer)));
         const MeshSpacing spacing{.padding = 6, .minSpacing = 8, .maxSpacing = 20};
-        EXPECT_TRUE(QCoro::waitFor(editor.meshLayers().buildPoseLayer({idOf("face"), eye}, spacing)));
+        EXPECT_TRUE(valueOf(editor.meshLayers().buildPoseLayer({idOf("face"), eye}, spacing)));
         pose = *document.selection.firstId();
         putCage(pose, 100);
         putCage(eye, 10);
@@ -182,7 +183,7 @@ TEST(EditorController, OpensArtworkThatMovesWithItsCages) {
     const auto mesh = studio.document.meshes.of(face);
     EXPECT_THAT(mesh->vertices(), ElementsAre(-32, -32, 92, -32, -32, 92, 92, 92));
 
-    EXPECT_TRUE(QCoro::waitFor(studio.editor.remesh().remeshLayer(face)));
+    EXPECT_TRUE(valueOf(studio.editor.remesh().remeshLayer(face)));
     EXPECT_GT(mesh->vertices().size(), 8u);
     EXPECT_TRUE(studio.document.part<DocumentFileState>().isModified());
 
@@ -272,9 +273,9 @@ TEST(EditorController, GivesEachOfTwoImportsItsOwnPixels) {
     opens.push_back(studio.opener.openPsdDocument(second, Studio::pathOf(dark)));
     EXPECT_TRUE(first.isLoading());
     ended.reset();
-    EXPECT_TRUE(QCoro::waitFor(std::move(opens[0])));
-    EXPECT_FALSE(QCoro::waitFor(std::move(opens[1]))) << "its session is gone";
-    EXPECT_TRUE(QCoro::waitFor(std::move(opens[2])));
+    EXPECT_TRUE(valueOf(std::move(opens[0])));
+    EXPECT_FALSE(valueOf(std::move(opens[1]))) << "its session is gone";
+    EXPECT_TRUE(valueOf(std::move(opens[2])));
     for (const auto& [editor, red] : {std::pair{&first, 200}, std::pair{&second, 50}}) {
         const int eye = *editor->view().primarySelectedLayer();
         EXPECT_EQ(editor->view().layerImage(eye)->pixel(0, 0), qRgb(0, red, 0));
@@ -518,7 +519,7 @@ TEST(EditorController, WhatIsInNoKeyOutlastsEditsAroundIt) {
         expectNear(studio.cageOf(studio.pose).controlDeltas()[0], delta);
     };
     const auto expectKept = [&] {
-        ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+        ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
         studio.expectEyeAt({2, 9});
         expectPoseAtRest({2, 0});
     };
@@ -613,7 +614,7 @@ TEST(EditorController, LeavesTheTrackedFaceOutOfFiles) {
     RiddenEye studio;
     const ExpressionKeyframe smile{.name = "Smile", .deltas = {{studio.eye, std::vector<QPointF>(4, {0, 5})}}};
     studio.document.part<ExpressionList>().add(smile);
-    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
     EditorContext& session = studio.editor.context();
     session.part<MocapBridge>();
     applyLiveDrive(session, {.expressions = {{smile.id, 1}}});
@@ -666,8 +667,8 @@ TEST(EditorController, AVertexOfTheBaseMeshFollowsTheHandAndOthersLeaveNothingIn
         tool.release({});
         for (int i = 0; i < 2; ++i) {
             expectMoved({5, 2}, {0, 3});
-            QCoro::waitFor(session.part<FfdBasisCache>().ensureBasis(layer));
-            ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+            finish(session.part<FfdBasisCache>().ensureBasis(layer));
+            ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
             expectMoved({5, 2}, {0, 3});
             session.commands.undo();
             expectMoved({0, 0}, {0, 3});
@@ -706,7 +707,7 @@ TEST(EditorController, APoseHoldsWhatIsSculptedWhileAPerformerTurnsTheHead) {
     session.part<LiveDriveTakers>().headLooksAhead = [&] { poses.shapeAhead(); };
     const PoseKeyframe turned{.dir = {1, 0}, .deltas = std::vector<QPointF>(4, {0, 6})};
     studio.document.part<PoseKeyframeStore>().add(studio.pose, turned);
-    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
     for (const bool movesOn : {false, true}) {
         applyLiveDrive(session, {.headDirection = QPointF(0.5, 0)});
         studio.show();
@@ -747,7 +748,7 @@ TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
     poses.addEyeKeyframe(studio.eye, {0, 0}, {}, std::nullopt, 0);
     studio.edit(studio.eye, {8, 0});
     poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
-    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
     const auto look = [&](double yaw, double gaze) {
         poses.turn([&] {
             poses.driveHeadDirection(studio.pose, {yaw, 0}, 0);
@@ -803,7 +804,7 @@ TEST(EditorController, EditsAreSavedAndUndoneWhoeverPosesTheRigMeanwhile) {
     auto& poses = session.part<PoseEyeController>();
     session.part<LiveDriveTakers>().headLooksAhead = [&] { poses.shapeAhead(); };
     poses.addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0);
-    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
     const auto expectSaved = [&](QPointF pose, QPointF eye) {
         const SessionRestorer atRest = studio.editor.putAtRest();
         expectNear(studio.cageOf(studio.pose).controlDeltas()[0], pose);
@@ -859,7 +860,7 @@ TEST(EditorController, WhatIsSculptedOnAHeadThatATakeTurnsIsSeenAfterUndo) {
     auto& poses = session.part<PoseEyeController>();
     studio.document.part<PoseKeyframeStore>().add(studio.pose,
                                                   PoseKeyframe{.dir = {0.5, 0}, .deltas = std::vector<QPointF>(4, {0, 6})});
-    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
     poses.applyPoseKeyframe(studio.pose, 1);
     studio.edit(studio.pose, {7, 0});
     studio.expectEyeAt({7, 6});
@@ -881,7 +882,7 @@ TEST(EditorController, KeepsWhatTheArtistShapedWhileAClipPlays) {
         .layerId = studio.eye, .keys = {{.deltas = aside}, {.t = 60000, .deltas = aside}}, .loop = true};
     studio.document.part<ClipStore>().add(glance);
     studio.edit(studio.eye, {0, 2});
-    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
 
     auto& player = session.part<ClipTriggerEngine>();
     player.playClip(glance.id);
@@ -911,7 +912,7 @@ TEST(EditorController, LeavesTheTrackedHeadAndGazeOutOfFiles) {
     poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
     const PoseKeyframe turned{.dir = {1, 0}, .deltas = std::vector<QPointF>(4, {0, 6})};
     studio.document.part<PoseKeyframeStore>().add(studio.pose, turned);
-    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
     poses.resetHeadPose();
     studio.expectEyeAt({0, 0});
 
@@ -933,7 +934,7 @@ TEST(EditorController, TheTrackerGivesBackWhatIsInNoKey) {
     session.part<LiveDriveTakers>().headLooksAhead = [&] { poses.shapeAhead(); };
     const PoseKeyframe turned{.dir = {1, 0}, .deltas = std::vector<QPointF>(4, {0, 6})};
     studio.document.part<PoseKeyframeStore>().add(studio.pose, turned);
-    ASSERT_TRUE(QCoro::waitFor(studio.editor.rig().rebuildModel(true)));
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
     poses.resetHeadPose();
     studio.edit(studio.pose, {2, 0});
     studio.expectEyeAt({2, 0});

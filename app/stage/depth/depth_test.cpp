@@ -9,6 +9,7 @@
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/files/depth/depth_png.h"
 #include "app/stage/depth/bake_layers.h"
 #include "app/stage/depth/depth_model_downloader.h"
@@ -71,7 +72,7 @@ struct Download : testing::Test {
         qputenv("APPDATA", folder.path().toUtf8());
         qputenv("VANTOR_MODEL_BASE_URL", "http://127.0.0.1:" + QByteArray::number(server.serverPort()));
     }
-    QString get() { return QCoro::waitFor(downloader.download(DepthEncoder::vits)); }
+    QString get() { return valueOf(downloader.download(DepthEncoder::vits)); }
     static QByteArray reply(const QByteArray& status, qint64 size, std::optional<qint64> announced) {
         QByteArray text = "HTTP/1.1 " + status + "\r\nConnection: close\r\n";
         if (announced) text += "Content-Length: " + QByteArray::number(*announced) + "\r\n";

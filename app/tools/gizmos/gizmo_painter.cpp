@@ -117,10 +117,10 @@ QColor GizmoPainter::colorOf(const Handle& handle) const {
 }
 
 /// One handle, in the middle of a square of `side` pixels. Kept from frame to frame, on the graphics card too.
-QPixmap GizmoPainter::pictureOf(Shape shape, double size, int side, const QColor& fill) const {
+QPixmap GizmoPainter::pictureOf(Shape shape, double size, int side, const QColor& color) const {
     const double ratio = painter_.device()->devicePixelRatio();
     const QString key = QStringLiteral("gizmo %1 %2 %3 %4 %5 %6")
-                            .arg(int(shape)).arg(size).arg(ratio).arg(tokens_.hairline).arg(fill.rgba()).arg(tokens_.outlineColor.rgba());
+                            .arg(int(shape)).arg(size).arg(ratio).arg(tokens_.hairline).arg(color.rgba()).arg(tokens_.outlineColor.rgba());
     QPixmap picture;
     if (QPixmapCache::find(key, &picture)) return picture;
     picture = QPixmap(QSize(side, side) * ratio);
@@ -130,20 +130,25 @@ QPixmap GizmoPainter::pictureOf(Shape shape, double size, int side, const QColor
     on.setRenderHint(QPainter::Antialiasing);
     const QRectF area(side / 2.0 - size / 2, side / 2.0 - size / 2, size, size);
     on.setPen(QPen(tokens_.outlineColor, tokens_.hairline));
-    on.setBrush(fill);
-    shape == Shape::Round ? on.drawEllipse(area) : on.drawRect(area);
+    if (shape != Shape::Ring) on.setBrush(color);
+    shape == Shape::Square ? on.drawRect(area) : on.drawEllipse(area);
+    if (shape == Shape::Ring) {
+        const double rim = tokens_.regular;
+        on.setPen(QPen(color, rim));
+        on.drawEllipse(area.adjusted(rim, rim, -rim, -rim));
+    }
     on.end();
     QPixmapCache::insert(key, picture);
     return picture;
 }
 
 /// Paints the picture of one handle wherever one stands.
-void GizmoPainter::stamp(Shape shape, std::span<const QPointF> centres, double size, const QColor& fill) {
+void GizmoPainter::stamp(Shape shape, std::span<const QPointF> centres, double size, const QColor& color) {
     if (centres.empty()) return;
     const QTransform view = painter_.worldTransform();
     const double ratio = painter_.device()->devicePixelRatio();
     const int side = int(std::ceil(size + 2 * tokens_.hairline)) + 2;
-    const QPixmap picture = pictureOf(shape, size, side, fill);
+    const QPixmap picture = pictureOf(shape, size, side, color);
     static thread_local std::vector<QPainter::PixmapFragment> places;  // fresh memory for thousands costs a frame
     places.clear();
     const QRectF source(QPointF(), QSizeF(picture.size()));
@@ -171,14 +176,10 @@ void GizmoPainter::squareHandles(std::span<const QPointF> centres, Handle handle
     stamp(Shape::Square, centres, side, colorOf(handle));
 }
 
-void GizmoPainter::ringHandle(QPointF centre, Handle handle) {
-    const double radius = tokens_.ringRadius + (handle.selected ? tokens_.activeGrow : 0);
-    painter_.setBrush(Qt::NoBrush);
-    const double rim = onScreen(tokens_.regular + radius), inner = onScreen(radius);
-    painter_.setPen(QPen(tokens_.outlineColor, onScreen(tokens_.hairline)));
-    painter_.drawEllipse(centre, rim, rim);
-    painter_.setPen(QPen(colorOf(handle), onScreen(tokens_.regular)));
-    painter_.drawEllipse(centre, inner, inner);
+void GizmoPainter::ringHandles(std::span<const QPointF> centres, Handle handle) {
+    const double radius =
+        std::min(tokens_.ringRadius, largestHandle_ / 2) + (handle.selected ? tokens_.activeGrow : 0);
+    stamp(Shape::Ring, centres, 2 * (radius + tokens_.regular), colorOf(handle));
 }
 
 void GizmoPainter::tangentHandle(QPointF anchor, QPointF tip, bool active) {

@@ -80,7 +80,8 @@ public:
     void roundHandles(std::span<const QPointF> centres, Handle handle);
     void squareHandle(QPointF centre, Handle handle) { squareHandles({&centre, 1}, handle); }
     void squareHandles(std::span<const QPointF> centres, Handle handle);
-    void ringHandle(QPointF centre, Handle handle);
+    void ringHandle(QPointF centre, Handle handle) { ringHandles({&centre, 1}, handle); }
+    void ringHandles(std::span<const QPointF> centres, Handle handle);
     void tangentHandle(QPointF anchor, QPointF tip, bool active);
 
     // ---- What the pointer draws ----
@@ -90,10 +91,10 @@ public:
     void lassoPolygon(std::span<const QPointF> points);
 
 private:
-    enum class Shape { Round, Square };
+    enum class Shape { Round, Square, Ring };
     QColor colorOf(const Handle& handle) const;
-    QPixmap pictureOf(Shape shape, double size, int side, const QColor& fill) const;
-    void stamp(Shape shape, std::span<const QPointF> centres, double size, const QColor& fill);
+    QPixmap pictureOf(Shape shape, double size, int side, const QColor& color) const;
+    void stamp(Shape shape, std::span<const QPointF> centres, double size, const QColor& color);
 
     QPainter& painter_;
     const ThemeGizmo& tokens_;

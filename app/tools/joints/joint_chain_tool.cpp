@@ -298,10 +298,11 @@ void JointChainTool::paintRig(GizmoPainter& gizmos, const JointRig& rig) const {
         const QPointF place = places.of(id);
         const bool hasParent = joint.parent && rig.joint(*joint.parent);
         if (hasParent) bones.emplace_back(places.of(*joint.parent), place);
+        if (isCurrent && rigs().selectedJoints().contains(id)) continue;  // painted last
         (hasParent ? others : roots).push_back(place);
     }
     gizmos.lines(bones);
-    gizmos.squareHandles(roots, {});
+    gizmos.ringHandles(roots, {});
     gizmos.roundHandles(others, {});
 }
 
@@ -312,7 +313,7 @@ void JointChainTool::paintSelected(GizmoPainter& gizmos) const {
     for (const int id : selectedJoints()) {
         const bool isRoot = !rig->joint(id)->parent;
         const QPointF place = places.of(id);
-        isRoot ? gizmos.squareHandle(place, {.selected = true}) : gizmos.roundHandle(place, {.selected = true});
+        isRoot ? gizmos.ringHandle(place, {.selected = true}) : gizmos.roundHandle(place, {.selected = true});
     }
 }
 

@@ -222,7 +222,8 @@ void TransformTool::paint(QPainter& painter) {
     for (const TransformHandle corner : {topRight, bottomRight, bottomLeft}) frame.lineTo(at(corner));
     frame.closeSubpath();
     gizmos.stroke(frame);
-    const QLineF stem(at(midTop), at(rotate));
+    QLineF stem(at(midTop), at(rotate));
+    stem.setLength(stem.length() - gizmos.onScreen(gizmos.tokens().ringRadius));  // the ring stays clear
     gizmos.lines({&stem, 1}, {.width = gizmos.tokens().hairline});
 
     const TransformHandle grabbed = grab_ ? grab_->handle : none;
@@ -232,7 +233,7 @@ void TransformTool::paint(QPainter& painter) {
     gizmos.squareHandles(resting, {});
     if (grabbed != none && grabbed != TransformHandle::move && grabbed != rotate)
         gizmos.squareHandle(at(grabbed), {.selected = true});
-    gizmos.roundHandle(at(rotate), {.selected = grabbed == rotate});
+    gizmos.ringHandle(at(rotate), {.selected = grabbed == rotate});
 }
 
 }  // namespace quillo

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "app/base/files.h"
+#include "app/base/task_testing.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/files/tracker/frame_file.h"
 #include "app/rig/model/kernel/pair_list.h"
@@ -13,17 +14,6 @@
 using namespace quillo;
 
 namespace {
-
-/// QCoro::waitFor() never ends for a task that throws.
-template <class T>
-Task<bool> refuses(Task<T> task) {
-    try {
-        co_await std::move(task);
-    } catch (const std::runtime_error&) {
-        co_return true;
-    }
-    co_return false;
-}
 
 struct MocapEdits : testing::Test {
     TestEditingSession session;
@@ -106,27 +96,27 @@ TEST_F(MocapEdits, GoToFilesAndComeBack) {
     };
     const QString frames = write("a.JSON", R"([{"t":1,"label":"x"},{"t":2,"label":"y"}])");
     const QString clip = write("b.vclip", "VCLP\2hi????[{\"t\":5}]");
-    const auto import = [&](const QStringList& paths) { return QCoro::waitFor(importMocapFiles(context, paths)); };
+    const auto import = [&](const QStringList& paths) { return valueOf(importMocapFiles(context, paths)); };
     library.replaceAll({.snapshots = {{.label = "old"}}});
     expectUndoable([&] { import({frames, clip, clip, write("c.txt", "?")}); }, {"s:x", "s:y", "r:hi", "r:hi"});
     EXPECT_NE(data.recordings[0].id(), data.recordings[1].id());
-    EXPECT_TRUE(QCoro::waitFor(refuses(importMocapFiles(context, {clip, write("d.json", "{}")}))));
+    EXPECT_NE(failureOf(importMocapFiles(context, {clip, write("d.json", "{}")})), "");
     EXPECT_EQ(data.recordings.size(), 2u) << "nothing of a failed import stays";
 
     const QString set = folder.filePath("e.qilmocap");
-    QCoro::waitFor(saveMocapSet(context, set));
+    finish(saveMocapSet(context, set));
     const ImportedMocap told = import({set, write("f.vclip", "text"), write("g.json", "[]")});
     EXPECT_EQ(data.recordings.size(), 2u) << "a set is opened, not imported";
     EXPECT_EQ(told.sets, QStringList(set));
     EXPECT_EQ(told.others, (QStringList{"f.vclip", "g.json"}));
-    expectUndoable([&] { EXPECT_TRUE(QCoro::waitFor(openMocapSet(context, set)).empty()); },
+    expectUndoable([&] { EXPECT_TRUE(valueOf(openMocapSet(context, set)).empty()); },
                    {"s:x", "s:y", "s:x", "s:y", "r:hi", "r:hi", "r:hi", "r:hi"});
-    EXPECT_TRUE(QCoro::waitFor(refuses(openMocapSet(context, frames))));
+    EXPECT_NE(failureOf(openMocapSet(context, frames)), "");
 
     auto late = openMocapSet(context, set);
     session.document.layers.setDocument(LayerDocument{.width = 1, .height = 1});
     library.replaceAll({});
-    QCoro::waitFor(std::move(late));
+    finish(std::move(late));
     EXPECT_TRUE(data.isEmpty()) << "another document is open now";
 }
 

@@ -26,7 +26,9 @@ float doubleHit(float t) {
 }  // namespace
 
 float easingValue(std::int32_t easing, float t) {
-    switch (easing) {
+    if (easing < kEaseLinear || easing > kEaseDoubleHit) return t;
+    switch (CoreEasing(easing)) {
+        case kEaseLinear: break;
         case kEaseIn: return t * t;
         case kEaseOut: return 1 - (1 - t) * (1 - t);
         case kEaseInOut: return easeInOutQuad(t);
@@ -35,8 +37,8 @@ float easingValue(std::int32_t easing, float t) {
         case kEaseExpOut: return (1 - std::exp2(-10 * t)) / (1023 / 1024.0f);
         case kEaseOvershoot: return overshoot(t);
         case kEaseDoubleHit: return doubleHit(t);
-        default: return t;
     }
+    return t;
 }
 
 }  // namespace Vantor::Core

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/ui/kit/panel_testing.h"
 
@@ -19,7 +20,7 @@ TEST(BusinessPage, EachRoleIsOfferedWhatItMayDo) {
     test_cloud::TestCloud service;
     SignedInStudio mira(service, "mira");
     SignedInStudio noor(service, "noor");
-    const auto business = QCoro::waitFor(mira.cloud.createOrganisation(QStringLiteral("Two Kettles")));
+    const auto business = valueOf(mira.cloud.createOrganisation(QStringLiteral("Two Kettles")));
     ASSERT_TRUE(business);
 
     CloudNavigation at;

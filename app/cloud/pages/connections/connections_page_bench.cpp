@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/pages/connections/connections_page.h"
 #include "app/cloud/pages/frame/long_list_testing.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
@@ -20,7 +21,7 @@ struct ManyConnections {
                                                    {"from", "mira"}, {"to", friendOfMine}};
             }
         });
-        QCoro::waitFor(mira.cloud.refreshConnections());
+        finish(mira.cloud.refreshConnections());
         waitUntil([this] { return mira.cloud.state().me && !mira.cloud.isBusy(); });
     }
     test_cloud::TestCloud service;

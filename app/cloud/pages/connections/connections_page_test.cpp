@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/ui/kit/panel_testing.h"
 
@@ -33,7 +34,7 @@ TEST(ConnectionsPage, FindsSomebodyAsksAndIsAnswered) {
     answering.press("Accept");
     ASSERT_TRUE(waitUntil([&] { return noor.cloud.state().acceptedConnections.size() == 1; }));
 
-    QCoro::waitFor(mira.cloud.refreshConnections());
+    finish(mira.cloud.refreshConnections());
     ShownPanel::settle();
     EXPECT_FALSE(shown.says("Withdraw"));
     EXPECT_EQ(mira.cloud.state().acceptedConnections.size(), 1u);

@@ -2,6 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/pages/files/files_page_testing.h"
 #include "app/cloud/pages/frame/long_list_testing.h"
 
@@ -14,7 +15,7 @@ struct FullLibrary {
             for (int i = 0; i < 2000; ++i)
                 addProject(world, "p" + std::to_string(i), "Face " + std::to_string(i), "mira");
         });
-        QCoro::waitFor(mira.cloud.refreshLibrary());
+        finish(mira.cloud.refreshLibrary());
         waitUntil([this] { return !mira.cloud.isBusy(); });
         mira.page.resize(1300, 900);
     }

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/pages/frame/cloud_tree.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/ui/kit/panel_testing.h"
@@ -13,7 +14,7 @@ TEST(CloudTree, UnfoldsWhereOneGoesAndItsRowsLeadThere) {
     test_cloud::TestCloud service;
     SignedInStudio mira(service, "mira");
     ASSERT_TRUE(waitUntil([&] { return mira.cloud.state().me && !mira.cloud.isBusy(); }));
-    const std::optional<GroupOut> group = QCoro::waitFor(mira.cloud.createGroup("Choir"));
+    const std::optional<GroupOut> group = valueOf(mira.cloud.createGroup("Choir"));
     ASSERT_TRUE(group);
 
     CloudNavigation navigation;
@@ -36,8 +37,8 @@ TEST(CloudTree, FillsWhatIsUnfoldedWhateverPageIsShown) {
     test_cloud::TestCloud service;
     SignedInStudio mira(service, "mira");
     ASSERT_TRUE(waitUntil([&] { return mira.cloud.state().me && !mira.cloud.isBusy(); }));
-    ASSERT_TRUE(QCoro::waitFor(mira.cloud.createGroup("Choir")));
-    ASSERT_TRUE(QCoro::waitFor(mira.cloud.createOrganisation("Two Kettles")));
+    ASSERT_TRUE(valueOf(mira.cloud.createGroup("Choir")));
+    ASSERT_TRUE(valueOf(mira.cloud.createOrganisation("Two Kettles")));
 
     CloudNavigation navigation;
     CloudTree tree(mira.cloud, navigation);

@@ -3,6 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/pages/frame/cloud_tree.h"
 #include "app/cloud/pages/frame/long_list_testing.h"
 #include "app/cloud/pages/groups/groups_page.h"
@@ -46,7 +47,7 @@ struct ManyGroups {
                                           {"updated_at", "2026-11-10T22:41:00Z"}});
             }
         });
-        QCoro::waitFor(mira.cloud.refreshGroups());
+        finish(mira.cloud.refreshGroups());
         waitUntil([this] { return mira.cloud.state().me && !mira.cloud.isBusy(); });
         at.go(CloudPlace::ofView(CloudView::groups));
     }
@@ -58,7 +59,7 @@ struct ManyGroups {
         auto panel = std::make_unique<GroupsPage>(GroupsPage::Inputs{.cloud = mira.cloud, .navigation = at});
         at.go(CloudPlace::ofGroup(QStringLiteral("group-0"), page));
         for (int i = 0; i < 50 || mira.cloud.isBusy(); ++i)
-            QCoro::waitFor(QCoro::sleepFor(std::chrono::milliseconds(2)));
+            finish(QCoro::sleepFor(std::chrono::milliseconds(2)));
         return panel;
     }
     std::unique_ptr<Panel> files() { return largeGroup(CloudGroupPage::files); }

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/ui/kit/panel_testing.h"
 
@@ -33,7 +34,7 @@ struct GroupsPageTest : testing::Test {
 TEST_F(GroupsPageTest, InvitesAFriendWhoJoins) {
     SignedInStudio mira(service, "mira");
     SignedInStudio noor(service, "noor");
-    const auto group = QCoro::waitFor(mira.cloud.createGroup(QStringLiteral("Autumn cast")));
+    const auto group = valueOf(mira.cloud.createGroup(QStringLiteral("Autumn cast")));
     ASSERT_TRUE(group);
     CloudNavigation at;
     at.go(CloudPlace::ofGroup(group->id, CloudGroupPage::settings));
@@ -69,8 +70,8 @@ TEST_F(GroupsPageTest, InvitesAFriendWhoJoins) {
 TEST_F(GroupsPageTest, FillsWhoeverSignsInAndFromWherever) {
     SignedInStudio mira(service, "mira");
     SignedInStudio noor(service, "noor");
-    ASSERT_TRUE(QCoro::waitFor(noor.cloud.createGroup(QStringLiteral("Winter cast"))));
-    const auto group = QCoro::waitFor(mira.cloud.createGroup(QStringLiteral("Autumn cast")));
+    ASSERT_TRUE(valueOf(noor.cloud.createGroup(QStringLiteral("Winter cast"))));
+    const auto group = valueOf(mira.cloud.createGroup(QStringLiteral("Autumn cast")));
     CloudNavigation at;
     at.go(CloudPlace::ofGroup(group->id));
     const auto page = pageOf(mira, at);
@@ -86,11 +87,11 @@ TEST_F(GroupsPageTest, FillsWhoeverSignsInAndFromWherever) {
 
 TEST_F(GroupsPageTest, ReadersOpenFilesAndAreToldWhatWentWrong) {
     SignedInStudio mira(service, "mira");
-    const auto group = QCoro::waitFor(mira.cloud.createGroup(QStringLiteral("Autumn cast")));
+    const auto group = valueOf(mira.cloud.createGroup(QStringLiteral("Autumn cast")));
     ASSERT_TRUE(group);
     const QilCloudService::GroupUpload upload{
         .file = "rig", .kind = "runtime", .title = "Sorrel", .defaultAccess = "none"};
-    ASSERT_TRUE(QCoro::waitFor(mira.cloud.uploadGroupFile(group->id, upload)));
+    ASSERT_TRUE(valueOf(mira.cloud.uploadGroupFile(group->id, upload)));
     CloudNavigation at;
     at.go(CloudPlace::ofGroup(group->id));
     const auto page = pageOf(mira, at);
@@ -105,7 +106,7 @@ TEST_F(GroupsPageTest, ReadersOpenFilesAndAreToldWhatWentWrong) {
 
     // A group that is gone leads back to the list.
     SignedInStudio elsewhere(service, "mira");
-    ASSERT_TRUE(QCoro::waitFor(elsewhere.cloud.groupAction("DELETE", apiPath("/groups/{}", group->id))));
+    ASSERT_TRUE(valueOf(elsewhere.cloud.groupAction("DELETE", apiPath("/groups/{}", group->id))));
     ASSERT_TRUE(waitUntil([&] { return !at.place().group; }));
 }
 

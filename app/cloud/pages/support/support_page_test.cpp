@@ -3,6 +3,7 @@
 #include <QPlainTextEdit>
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/pages/support/poll_card.h"
 #include "app/cloud/pages/support/support_threads.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
@@ -37,7 +38,7 @@ TEST(SupportPage, ThreadsPollsAndNewsStandInOneList) {
                               .database = database,
                               .notices = notices,
                               .facts = {.product = "studio", .version = "1.0.4"}});
-    ASSERT_TRUE(QCoro::waitFor(news.fetch()));
+    ASSERT_TRUE(valueOf(news.fetch()));
     int signIns = 0;
     SupportSelection selection;
     SupportDrafts drafts(mira.account);
@@ -66,11 +67,11 @@ TEST(SupportPage, ThreadsPollsAndNewsStandInOneList) {
     shown.press("Quiet hours on Sunday");
     EXPECT_FALSE(shown.says("Open in browser")) << "no address of the web";
 
-    const auto asked = QCoro::waitFor(mira.cloud.createSupportThread("Lashes", QString("They jump.\n").repeated(60)));
+    const auto asked = valueOf(mira.cloud.createSupportThread("Lashes", QString("They jump.\n").repeated(60)));
     ASSERT_TRUE(asked);
     const auto reply = [&](const char* text) {
         service.with([&](World& world) { world.replyAsStaff(asked->id.toStdString(), text); });
-        QCoro::waitFor(mira.cloud.refreshSupportThreads());
+        finish(mira.cloud.refreshSupportThreads());
         ShownPanel::settle();
     };
     const auto isInSight = [&](const char* text) {
@@ -87,7 +88,7 @@ TEST(SupportPage, ThreadsPollsAndNewsStandInOneList) {
     for (QWidget* at = shown.find("Mirror them."); at; at = at->parentWidget())
         if (auto* const messages = dynamic_cast<ScrollBase*>(at)) messages->verticalScrollBar()->setValue(0);
     reply("Or redraw them.");
-    QCoro::waitFor(mira.cloud.loadSupportThread(asked->id));
+    finish(mira.cloud.loadSupportThread(asked->id));
     ShownPanel::settle();
     EXPECT_EQ(mira.cloud.unreadSupportCount(), 1);
     page.findChild<QPlainTextEdit*>()->setPlainText("Thanks!");

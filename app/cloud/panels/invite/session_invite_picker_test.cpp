@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/ui/kit/panel_testing.h"
 
@@ -38,7 +39,7 @@ TEST(SessionInvitePicker, FindsConnectionsAndAsksThem) {
     Session session;
     SessionInvitePicker picker(mira.cloud, session);
     ShownPanel shown(picker);
-    QCoro::waitFor(mira.cloud.refreshConnections());
+    finish(mira.cloud.refreshConnections());
     ShownPanel::settle();
     EXPECT_TRUE(shown.says("@juno"));
     shown.type("Search your connections", "azul", Qt::Key(0));

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/base/task_testing.h"
 #include "app/cloud/state/signed_in_cloud_testing.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/settings/database/app_database.h"

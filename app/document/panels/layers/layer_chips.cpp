@@ -1,7 +1,6 @@
 #include "app/document/panels/layers/layer_chips.h"
 
 #include "app/document/model/document_state.h"
-#include "app/l10n/canvas_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
 #include "app/ui/kit/badges.h"
@@ -31,35 +30,6 @@ View layerKindChip(const LayerNode& layer, const ThemeTokens& theme) {
         case LayerKind::image: break;
     }
     return chip("I", theme.colors.layerImage);
-}
-
-Views layerChips(DocumentState& document, const LayerNode& layer, const ThemeTokens& theme) {
-    if (layer.kind() == LayerKind::group) return {};
-    const DocumentMessages say = documentMessages();
-    const int triangles = meshTrianglesOf(document, layer.id);
-    const std::vector<int> targets = clipTargetsOf(document, layer);
-    return {layerKindChip(layer, theme),
-            view<KLetterBadge>({.label = QStringLiteral("M"),
-                                .color = theme.colors.layerMesh,
-                                .active = triangles > 0,
-                                .tooltip = triangles > 0 ? canvasMessages().adaptiveMeshTrianglesTris(triangles)
-                                                         : canvasMessages().defaultMesh4PointRectangleRightClick()}),
-            view<KLetterBadge>(
-                {.label = QStringLiteral("C"),
-                 .color = theme.colors.layerClip,
-                 .active = !targets.empty(),
-                 .tooltip = targets.empty() ? say.notClipped() : say.clippedToLayer(layerNames(document, targets))})};
-}
-
-int meshTrianglesOf(const DocumentState& document, int layer) {
-    constexpr std::size_t plainIndices = 6;
-    const auto mesh = document.meshes.of(layer);
-    return mesh && mesh->indices().size() > plainIndices ? int(mesh->indices().size() / 3) : 0;
-}
-
-std::vector<int> clipTargetsOf(DocumentState& document, const LayerNode& layer) {
-    if (layer.kind() != LayerKind::image) return {};
-    return document.layers.looks().clipTargetsOf(layer.id).value();
 }
 
 QString layerNames(const DocumentState& document, const std::vector<int>& layers) {

@@ -15,6 +15,7 @@
 #include "app/document/panels/layers/layer_menu.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
+#include "app/l10n/canvas_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
 #include "app/rig/commands/rename_link_group_command.h"
@@ -30,6 +31,16 @@
 #include "app/ui/view/lazy_list.h"
 
 namespace quillo {
+
+namespace {
+
+/// 0 for the plain rectangle that every layer begins with.
+int trianglesOf(const LiveMeshRecord& mesh) {
+    constexpr std::size_t plainIndices = 6;
+    return mesh.indices().size() > plainIndices ? int(mesh.indices().size() / 3) : 0;
+}
+
+}  // namespace
 
 LayersPanel::LayersPanel(EditorContext& session)
     : session_(session), document_(session.document), memory_(session.part<LayersPanelMemory>()) {
@@ -115,11 +126,10 @@ View LayersPanel::rowView(const LayerRow& row) {
 }
 
 View LayersPanel::layerRow(const LayerRow& row, const LayerNode& layer) {
-    watchLayer(layer);
     const DocumentMessages say = documentMessages();
     const ThemeTokens& theme = appThemeTokensOf(this);
     const int id = row.layer;
-    const bool visible = document_.layers.looks().flagOf(id, layer.isVisible).value();
+    const bool visible = watch(document_.layers.looks().flagOf(id, layer.isVisible)).value();
     const bool folds = row.fold == KRowFold::open || row.fold == KRowFold::folded;
     const bool isGroup = layer.kind() == LayerKind::group;
     return view<KRow>({
@@ -131,7 +141,7 @@ View LayersPanel::layerRow(const LayerRow& row, const LayerNode& layer) {
                                                          .size = KIconSize::small,
                                                          .color = theme.colors.textMuted,
                                                          .onTap = [this, id] { toggleVisible(id); }})},
-                          .trailing = layerChips(document_, layer, theme),
+                          .trailing = badges(layer),
                           .density = KRowDensity::compact,
                           .selected = document_.selection.contains(id),
                           .heading = folds,
@@ -168,18 +178,35 @@ View LayersPanel::layerRow(const LayerRow& row, const LayerNode& layer) {
         .key((std::int64_t(row.parent) << 32) | id);
 }
 
-/// Of all that moves in a live model, a row shows little: it follows just that.
-void LayersPanel::watchLayer(const LayerNode& layer) {
+/// The letters at the end of a layer's row: its kind, and whether it has a mesh and is clipped.
+Views LayersPanel::badges(const LayerNode& layer) {
+    if (layer.kind() == LayerKind::group) return {};
+    const DocumentMessages say = documentMessages();
+    const ThemeTokens& theme = appThemeTokensOf(this);
     const int id = layer.id;
-    LayerLookNotifiers& looks = document_.layers.looks();
-    watch(looks.flagOf(id, layer.isVisible));
-    if (layer.kind() == LayerKind::image) watch(looks.clipTargetsOf(id));
+
+    int triangles = 0;
     if (const auto mesh = document_.meshes.of(id)) {
-        shownTriangles_[id] = meshTrianglesOf(document_, id);
-        watch(*mesh, [this, id] {
-            if (shownTriangles_[id] != meshTrianglesOf(document_, id)) requestRebuild();
+        triangles = shownTriangles_[id] = trianglesOf(*mesh);
+        // Its vertices move with every frame of a live model.
+        watch(*mesh, [this, id, mesh = mesh.get()] {
+            if (shownTriangles_[id] != trianglesOf(*mesh)) requestRebuild();
         });
     }
+    const std::vector<int> targets = layer.kind() == LayerKind::image
+                                         ? watch(document_.layers.looks().clipTargetsOf(id)).value()
+                                         : std::vector<int>();
+    return {layerKindChip(layer, theme),
+            view<KLetterBadge>({.label = QStringLiteral("M"),
+                                .color = theme.colors.layerMesh,
+                                .active = triangles > 0,
+                                .tooltip = triangles > 0 ? canvasMessages().adaptiveMeshTrianglesTris(triangles)
+                                                         : canvasMessages().defaultMesh4PointRectangleRightClick()}),
+            view<KLetterBadge>(
+                {.label = QStringLiteral("C"),
+                 .color = theme.colors.layerClip,
+                 .active = !targets.empty(),
+                 .tooltip = targets.empty() ? say.notClipped() : say.clippedToLayer(layerNames(document_, targets))})};
 }
 
 View LayersPanel::groupRow(const LayerRow& row) {

@@ -16,9 +16,8 @@ class LayerNode;
 
 QUILLO_ENUM_AS(LayersView, "_LayerView", psd, editorGroups)
 
-/// How the artist left the layers panel, which ends whenever its dock is folded or another one takes its place. There
-/// may be two, one of them in a window of its own:
-/// `session.part<LayersPanelMemory>()`.
+/// How the artist left the layers panel. It outlives the panel, which ends when its dock is folded or shows another
+/// one, and is shared by the panel in the dock and the one in a window of its own: `session.part<LayersPanelMemory>()`.
 struct LayersPanelMemory {
     explicit LayersPanelMemory(EditorContext&) {}
 
@@ -44,9 +43,9 @@ private:
     View list();
     View rowView(const LayerRow& row);
     View layerRow(const LayerRow& row, const LayerNode& layer);
+    Views badges(const LayerNode& layer);
     View groupRow(const LayerRow& row);
     void updateRows();
-    void watchLayer(const LayerNode& layer);
 
     // What is done to rows.
     void clickLayer(int layer, Qt::KeyboardModifiers held);

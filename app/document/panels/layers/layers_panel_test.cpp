@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include "app/document/panels/layers/layer_chips.h"
 #include "app/document/panels/layers/layer_menu.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editing_session_testing.h"
@@ -10,6 +9,7 @@
 #include "app/rig/mesh/remesh_service.h"
 #include "app/rig/model/groups/layer_groups.h"
 #include "app/rig/model/poses/pose_bindings.h"
+#include "app/ui/kit/badges.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/panel_testing.h"
 
@@ -223,19 +223,27 @@ TEST(LayerMenu, offersWhatTheLayersAllow) {
         always + "||Remesh All (Custom)...|Remesh All (Adaptive Default)||Create Pose Layer|Create Unified Layer");
 }
 
-TEST(LayerChips, tellOfMeshesAndClipping) {
+TEST(LayersPanel, badgesFollowMeshesAndClipping) {
     Portrait session;
     DocumentState& document = session.document;
     LiveMeshRecord& mesh = document.meshes.create(3, 8, 8);
-    mesh.setVertices(std::vector<float>(8), {}, {0, 1, 2, 0, 2, 3});
-    EXPECT_EQ(meshTrianglesOf(document, 3), 0);  // the rectangle of every layer
+    LayersPanel panel(session.context);
+    ShownPanel shown(panel);
+    const auto badges = [&](const char* layer) {
+        shown.settle();
+        QStringList said;
+        for (const auto* badge : shown.find(layer)->findChildren<KLetterBadge*>()) said << badge->info().label;
+        return said.join('|');
+    };
+    const QString plain = "Default mesh (4-point rectangle) — right-click to remesh";
+    mesh.setVertices(std::vector<float>(8), {}, {0, 1, 2, 0, 2, 3});  // the rectangle of every layer
+    EXPECT_EQ(badges("Lock"), "Image layer|" + plain + "|Not clipped");
     mesh.setVertices(std::vector<float>(10), {}, {0, 1, 2, 0, 2, 3, 0, 3, 4});
-    EXPECT_EQ(meshTrianglesOf(document, 3), 3);
-
+    EXPECT_EQ(badges("Lock"), "Image layer|Adaptive mesh (3 tris)|Not clipped");
     document.layers.looks().clipTargetsOf(3).set({4, 42});
-    document.layers.looks().clipTargetsOf(5).set({4});
-    EXPECT_EQ(layerNames(document, clipTargetsOf(document, *document.layers.layerNodeById(3))), "Nose, #42");
-    EXPECT_THAT(clipTargetsOf(document, *document.layers.layerNodeById(5)), ElementsAre());
+    EXPECT_EQ(badges("Lock"), "Image layer|Adaptive mesh (3 tris)|Clipped to: Nose, #42");
+    document.layers.looks().clipTargetsOf(5).set({4});  // only images are clipped
+    EXPECT_EQ(badges("Head"), "Pose layer|" + plain + "|Not clipped");
 }
 
 }  // namespace

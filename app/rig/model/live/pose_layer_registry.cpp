@@ -43,13 +43,6 @@ void PoseLayerRegistry::setDeparture(int layer, Departure departure) {
     if (!departure.residual.empty()) setResidual(layer, std::move(departure.residual));
 }
 
-void PoseLayerRegistry::setBypassed(bool bypassed) {
-    if (bypassed == bypassed_) return;
-    bypassed_ = bypassed;
-    ++revision_;
-    notifyListeners();
-}
-
 void PoseLayerRegistry::replaceAll(Departures departures) {
     const bool isSame = all_ == departures;
     all_ = std::move(departures);

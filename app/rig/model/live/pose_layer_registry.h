@@ -14,9 +14,9 @@ namespace quillo {
 class PoseLayerRegistry : public ChangeNotifier {
 public:
     /// How far the layer is relaxed towards its own base, 0 to 1.
-    double baseBlendOf(int layer) const { return bypassed_ ? 0 : all_.baseBlends.valueOr(layer, 0); }
+    double baseBlendOf(int layer) const { return all_.baseBlends.valueOr(layer, 0); }
     /// The layer's own offsets on top, one for each point of its cage; null for none.
-    const std::vector<QPointF>* residualOf(int layer) const { return bypassed_ ? nullptr : all_.residuals.get(layer); }
+    const std::vector<QPointF>* residualOf(int layer) const { return all_.residuals.get(layer); }
 
     /// 0 or less forgets it.
     void setBaseBlend(int layer, double amount);
@@ -46,8 +46,6 @@ public:
     const Departures& departures() const { return all_; }
     void replaceAll(Departures departures);
 
-    /// While it is set, no layer departs.
-    void setBypassed(bool bypassed);
     void clear() { replaceAll({}); }
 
     /// Rises when a residual comes or goes.
@@ -55,7 +53,6 @@ public:
 
 private:
     Departures all_;
-    bool bypassed_ = false;
     int revision_ = 0;
 };
 

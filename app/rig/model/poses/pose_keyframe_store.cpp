@@ -102,12 +102,6 @@ void PoseKeyframeStore::retainLayers(const OrderedSet<int>& layerIds) {
 
 void PoseKeyframeStore::clear() { retainLayers({}); }
 
-void PoseKeyframeStore::republish() {
-    std::vector<int> all;
-    for (const auto& [poseLayerId, keyframes] : lists_) all.push_back(poseLayerId);
-    markChanged(all);
-}
-
 Json PoseKeyframeStore::toJson() const { return madeJson(toLateJson()); }
 
 LateJsonList PoseKeyframeStore::toLateJson() const {

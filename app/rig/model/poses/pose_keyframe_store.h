@@ -49,8 +49,6 @@ public:
     /// Forgets all other layers, as pose layers and as child layers.
     void retainLayers(const OrderedSet<int>& layerIds);
     void clear();
-    /// Tells that all of it changed: what the keyframes are applied to is another.
-    void republish();
 
     /// By ascending layer id.
     Json toJson() const;

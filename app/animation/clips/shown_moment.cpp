@@ -11,7 +11,6 @@
 #include "app/engine/context/looked_at.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
-#include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/relax/layer_shapes.h"
 
@@ -51,6 +50,7 @@ T unlessEdited(const T& present, const T& from, const T& to) {
 /// An empty list is one of zeros; one that doesn't fit the others is left alone.
 std::vector<QPointF> carried(std::vector<QPointF> present, const std::vector<QPointF>& from,
                              const std::vector<QPointF>& to) {
+    if (from == to) return present;
     if (present == from) return to;
     const std::size_t count = std::max({present.size(), from.size(), to.size()});
     const auto fits = [&](const std::vector<QPointF>& list) { return list.empty() || list.size() == count; };
@@ -169,19 +169,21 @@ void ShownMoment::switchTo(MomentPtr moment) {
 
 void ShownMoment::putAside() {
     aside_ = now_;
-    eyesAside_.clear();
+    layersAside_.clear();
     if (!now_) return;
-    for (const int id : session_.document.part<EyeKeyframeStore>().eyeKeyframeLayerIds())
-        if (const auto present = momentOf(session_.document, id); present && now_->layers.contains(id))
-            eyesAside_.set(id, *present);
+    for (const auto& [id, layer] : now_->layers)
+        if (const auto present = momentOf(session_.document, id)) layersAside_.set(id, {*present, *present});
     switchTo(nullptr);
+    for (auto& [id, layer] : layersAside_) layer.kept = momentOf(session_.document, id).value_or(layer.kept);
     session_.liveRig.pushEditNow();
 }
 
 void ShownMoment::bringBack() {
     if (!aside_) return;
-    switchTo(std::exchange(aside_, nullptr));
-    for (const auto& [id, moment] : eyesAside_) setMoment(session_.document, id, moment);
+    now_ = std::exchange(aside_, nullptr);
+    for (const auto& [id, layer] : layersAside_)
+        if (const auto present = momentOf(session_.document, id))
+            setMoment(session_.document, id, carried(*present, layer.kept, layer.shown));
     session_.liveRig.pushEditNow();
 }
 

@@ -78,7 +78,7 @@ private:
     LookedAt& lookedAt_;
     MomentPtr now_;
     MomentPtr aside_;
-    OrderedMap<int, LayerMoment> eyesAside_;  // the rig moves them by itself
+    OrderedMap<int, Layer> layersAside_;  // as they were given back, and as they were shown
     int look_ = 0;  // rises when the artist has looked enough
 };
 

@@ -122,6 +122,7 @@ void LiveInputUploader::sendLayer(const LayerNode& layer, double opacity, bool v
     sendDirections(layer, sent);
     if (const Cage* cage = document_.part<MeshStore>().firstCageOfLayer(layer.id); cage && cage->pointCount() > 0)
         sendCage(*cage, sent);
+    followAgain(layer.id);
 }
 
 void LiveInputUploader::sendLook(const LayerNode& layer, double opacity, bool visible, Sent& sent) {
@@ -200,6 +201,18 @@ void LiveInputUploader::followGaze(int layer, const EyeQuery& query) {
     if (!document_.part<PoseBindings>().isBound(layer)) return;  // its cage follows the rig
     sent_[layer].cage = shape;
     document_.part<AuthoredOffsets>().set(layer, std::move(shape));
+}
+
+/// Eyes that are as their keyframes have them, such as after a key or undo, go with what becomes of those. This model
+/// may know other ones and is not asked.
+void LiveInputUploader::followAgain(int layer) {
+    auto& queries = document_.part<EyeQueries>();
+    const EyeGaze* const gaze = queries.gazeOf(layer);
+    if (!gaze || gaze->isFollowed || !followsEyeKeyframes(engine_, document_, layer)) return;
+    const EyeQuery query = gaze->query;
+    queries.setLive(layer, query);
+    sent_[layer].eyes = {query, false};
+    followGaze(layer, query);
 }
 
 void LiveInputUploader::followLiveGaze(int layer, const EyeQuery& query) {

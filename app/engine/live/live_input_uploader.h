@@ -91,6 +91,7 @@ private:
     void sendCage(const Cage& cage, Sent& sent);
     void holdWhatIsDragged(const Cage& cage);
     std::vector<QPointF> leadOf(int layer, const std::vector<QPointF>& deltas);
+    void followAgain(int layer);
     void letGazeGo(int layer);
     void sendDeparture(const Cage& cage, Sent& sent);
     void sendPhysics();

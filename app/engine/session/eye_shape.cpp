@@ -39,9 +39,15 @@ bool followsEyeKeyframes(const EngineBindings& engine, DocumentState& document, 
     const std::optional<std::vector<QPointF>> shape = shapeOf(document, layer);
     const auto& keyframes = document.part<EyeKeyframeStore>().keyframesOf(layer);
     if (!shape || !anyFits(keyframes, int(shape->size()))) return false;
-    if (const EyeGaze* const gaze = queries.gazeOf(layer); gaze && gaze->isFollowed) return true;
+    const EyeGaze* const gaze = queries.gazeOf(layer);
+    if (gaze && gaze->isFollowed) return true;
     const auto isSame = [](QPointF a, QPointF b) { return std::hypot(a.x() - b.x(), a.y() - b.y()) < kShaped; };
-    return std::ranges::equal(*shape, eyeShape(engine, keyframes, int(shape->size()), queries.shownQueryOf(layer)), isSame);
+    const auto isFor = [&](const EyeQuery& query) {
+        return std::ranges::equal(*shape, eyeShape(engine, keyframes, int(shape->size()), query), isSame);
+    };
+    // An expression may look like a gaze, but is none.
+    const bool isGaze = !gaze || !gaze->shift.empty() || isFor({});
+    return isGaze && isFor(queries.shownQueryOf(layer));
 }
 
 bool putEyesAside(const EngineBindings& engine, DocumentState& document, int layer) {

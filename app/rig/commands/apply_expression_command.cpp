@@ -39,6 +39,7 @@ void ApplyExpressionCommand::undo() {
     changedLayers_.clear();
     for (const auto& [layerId, state] : before_) {
         meshes.setCageDeltas(state.cageId, state.deltas);
+        queries.forgetAside(layerId);  // a tracker may have put aside what the expression made of them
         if (state.gaze && state.gaze->isFollowed) queries.awaitGaze(layerId);  // it may be another now
         else if (state.gaze) queries.setGaze(layerId, *state.gaze);
         setLayerLook(document_, layerId, state.look);

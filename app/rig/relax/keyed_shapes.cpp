@@ -95,17 +95,19 @@ std::vector<QPointF> takeDeparture(EditorContext& session, int layer) {
 std::unique_ptr<DocumentCommand> keyShapes(EditorContext& session, const std::vector<int>& layers, const KeyEdit& key) {
     session.commands.commitOpenEdits();
     KeyedShapes before = shapesOf(session.document, layers);
-    std::vector<std::unique_ptr<DocumentCommand>> step;
-    step.push_back(key());
-    if (!step.front()) {
+    std::unique_ptr<DocumentCommand> edit = key();
+    if (!edit) {
         setShapes(session.document, before);
         return nullptr;
     }
+    // Undo brings back the shapes last: eyes are compared with the keyframes that there are.
+    std::vector<std::unique_ptr<DocumentCommand>> step;
     step.push_back(std::make_unique<ValueChangeCommand<KeyedShapes>>(
         ValueChange<KeyedShapes>{.before = std::move(before),
                                  .after = shapesOf(session.document, layers),
                                  .setValue = [&document = session.document](const KeyedShapes& shapes) { setShapes(document, shapes); },
                                  .onChanged = [&session] { session.liveRig.pushEditNow(); }}));
+    step.push_back(std::move(edit));
     return std::make_unique<CompoundCommand>(std::move(step));
 }
 

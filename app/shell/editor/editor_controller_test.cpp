@@ -10,6 +10,7 @@
 #include "app/animation/commands/move_layers_command.h"
 #include "app/animation/model/clips/clip_store.h"
 #include "app/base/task_testing.h"
+#include "app/document/commands/layer_look_command.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/layer_clipboard.h"
@@ -738,6 +739,106 @@ TEST(EditorController, EyesThatAreKeyedOnATurnedHeadAreInNoExpression) {
     EXPECT_TRUE(studio.document.part<ExpressionList>().findById(id)->deltas.empty());
 }
 
+TEST(EditorController, EyesFollowKeyframesThatComeAndGoWhileTheyLookAside) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    const auto rebuild = [&] { ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true))); };
+    const auto expectAhead = [&](QPointF shape) {
+        const SessionRestorer atRest = studio.editor.putAtRest();
+        expectNear(studio.eyeDelta(), shape);
+    };
+    studio.edit(studio.eye, {8, 0});
+    poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
+    rebuild();
+    studio.move(studio.pose, {0, 6});
+    studio.edit(studio.eye, {0, 3});
+    poses.mirrorEyeKeyframe(studio.eye);
+    rebuild();
+    expectAhead({0, 3});
+
+    session.part<ExpressionController>().createNamed();
+    rebuild();
+    session.commands.undo();
+    session.commands.undo();  // at once: the model still knows the mirrored one
+    rebuild();
+    expectAhead({8, 3});
+}
+
+TEST(EditorController, EyesFollowKeyframesThatUndoAndRedoChangeAtOnce) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    const auto& keyframes = studio.document.part<EyeKeyframeStore>();
+    const auto rebuild = [&] { ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true))); };
+    studio.edit(studio.eye, {8, 0});
+    poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
+    rebuild();
+    poses.mirrorEyeKeyframe(studio.eye);
+    rebuild();
+    poses.deleteEyeKeyframe(studio.eye, QString(keyframes.keyframesOf(studio.eye).front().id));
+    rebuild();
+    studio.expectEyeAt({-8, 0});
+    for (int i = 0; i < 3; ++i) session.commands.undo();
+    for (int i = 0; i < 3; ++i) session.commands.redo();
+    rebuild();
+    studio.expectEyeAt({-8, 0});
+}
+
+TEST(EditorController, AClipThatIsLookedAtComesBackAsItWasWithWhatWasEditedMeanwhile) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    session.document.selection.select(studio.eye);
+    session.part<ClipEditor>().addClip();
+    const QString clip = session.document.part<ClipStore>().allClips().front()->id;
+    const auto show = [&](bool isVisible) {
+        session.commands.push(
+            std::make_unique<LayerLookCommand>(studio.document, studio.eye, LayerLookValues{.visible = isVisible}));
+    };
+    session.part<ClipEditor>().addKey(clip);
+    show(false);
+    session.part<ClipEditor>().addKey(clip);
+    show(true);
+    { const SessionRestorer atRest = studio.editor.putAtRest(); }
+    EXPECT_EQ(lookOfLayer(studio.document, studio.eye).visible, true);
+
+    auto& poses = session.part<PoseEyeController>();
+    poses.addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0);
+    session.part<ClipEditor>().addKey(clip);
+    studio.edit(studio.eye, {8, 0});
+    poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
+    studio.expectEyeAt({8, 0});
+}
+
+TEST(EditorController, AnExpressionIsSavedWhoseEyesLookLikeAGaze) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    poses.addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0);
+    studio.edit(studio.eye, {8, 0});
+    poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
+    const ExpressionKeyframe glance{.name = "Glance", .deltas = {{studio.eye, std::vector<QPointF>(4, {8, 0})}}};
+    studio.document.part<ExpressionList>().add(glance);
+    session.part<ExpressionController>().select(glance.id);
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
+    const SessionRestorer atRest = studio.editor.putAtRest();
+    expectNear(studio.eyeDelta(), {8, 0});
+}
+
+TEST(EditorController, KeysTakeWhatWasSculptedOnEyesWhileAClipIsLookedAt) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    session.document.selection.select(studio.eye);
+    session.part<ClipEditor>().addClip();
+    session.part<PoseEyeController>().addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0);
+    session.part<ClipEditor>().addKey(session.document.part<ClipStore>().allClips().front()->id);
+    studio.move(studio.pose, {0, 6});
+    studio.edit(studio.eye, {8, 0});
+    session.part<ExpressionController>().createNamed();
+    EXPECT_FALSE(studio.document.part<PoseLayerRegistry>().residualOf(studio.eye));
+    expectNear(ownShapeOf(studio.document, studio.eye)->front(), {8, 0});
+}
+
 TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
     RiddenEye studio;
     EditorContext& session = studio.editor.context();
@@ -830,6 +931,15 @@ TEST(EditorController, EditsAreSavedAndUndoneWhoeverPosesTheRigMeanwhile) {
     studio.edit(studio.pose, {2, 0});
     expectSaved({2, 0}, {2, 0});
     session.commands.undo();
+    expectSaved({0, 0}, {0, 0});
+
+    const ExpressionKeyframe blink{.name = "Blink", .deltas = {{studio.eye, std::vector<QPointF>(4, {0, -5})}}};
+    studio.document.part<ExpressionList>().add(blink);
+    session.part<ExpressionController>().select(blink.id);
+    track();
+    expectSaved({0, 0}, {0, -5});
+    session.commands.undo();
+    track();
     expectSaved({0, 0}, {0, 0});
 
     endLiveDrive(session);

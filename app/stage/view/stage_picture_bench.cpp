@@ -111,6 +111,7 @@ public:
     void follow(ListenerScope&, const std::function<void()>&) const override {}
     void attach() override {}
     void release() override {}
+    void letGo() override {}
     void drive(const LiveDriveRequest&) override {}
     std::optional<KernelSchema> kernelSchema() const override { return std::nullopt; }
     QString label() const override { return {}; }

@@ -135,11 +135,15 @@ struct RiddenEye : OpenEditor {
         return QLineF(eyeDelta(), by).length() < 0.1;
     }
     void edit(int layer, QPointF by) {
-        std::vector<QPointF> after = cageOf(layer).controlDeltas();
+        endDrag(layer, cageOf(layer).controlDeltas(), by);
+        show();
+    }
+    /// Of a drag that began at this shape.
+    void endDrag(int layer, const std::vector<QPointF>& before, QPointF by) {
+        std::vector<QPointF> after = before;
         for (QPointF& delta : after) delta += by;
         editor.context().commands.push(
-            std::make_unique<SetCageDeltasCommand>(document, cageOf(layer).id(), cageOf(layer).controlDeltas(), after));
-        show();
+            std::make_unique<SetCageDeltasCommand>(document, cageOf(layer).id(), before, after));
     }
     void show() {
         for (int i = 0; i < 3; ++i) editor.rig().frame(0.016);
@@ -632,11 +636,7 @@ TEST(EditorController, KeepsAnEditOfACageThatIsNewerThanTheModel) {
     std::vector<QPointF> points{{0, 0}, {5, 0}, {10, 0}, {10, 10}, {0, 10}};
     studio.document.part<MeshStore>().putCage(Cage(studio.cageOf(studio.eye).id(), studio.eye, points,
                                                    {{0, 1}, {1, 2}, {2, 3}, {3, 4}, {4, 0}}, {0, 1, 2, 3, 4}, {}));
-    std::vector<QPointF> after = studio.cageOf(studio.eye).controlDeltas();
-    const std::vector<QPointF> before = after;
-    for (QPointF& delta : after) delta += QPointF(4, 0);
-    studio.editor.context().commands.push(
-        std::make_unique<SetCageDeltasCommand>(studio.document, studio.cageOf(studio.eye).id(), before, after));
+    studio.endDrag(studio.eye, studio.cageOf(studio.eye).controlDeltas(), {4, 0});
     studio.expectEyeAt({4, 6});
 }
 
@@ -956,11 +956,8 @@ TEST(EditorController, ADragKeepsNothingOfAHeadThatMovesMeanwhile) {
     RiddenEye studio;
     studio.move(studio.pose, {0, 6});
     const std::vector<QPointF> before = studio.cageOf(studio.eye).controlDeltas();
-    std::vector<QPointF> after = before;
-    for (QPointF& delta : after) delta += QPointF(4, 0);
     studio.move(studio.pose, {0, 9});
-    studio.editor.context().commands.push(
-        std::make_unique<SetCageDeltasCommand>(studio.document, studio.cageOf(studio.eye).id(), before, after));
+    studio.endDrag(studio.eye, before, {4, 0});
     studio.expectEyeAt({4, 9});
 }
 

@@ -171,6 +171,16 @@ struct RiddenEye : OpenEditor {
     int pose = -1;
 };
 
+/// The head has a pose aside, and looks ahead when a tracker lets go of it.
+struct TurnedHead : RiddenEye {
+    TurnedHead() {
+        editor.context().part<LiveDriveTakers>().headLooksAhead = [this] { poses.shapeAhead(); };
+        document.part<PoseKeyframeStore>().add(pose, {.dir = {1, 0}, .deltas = std::vector<QPointF>(4, {0, 6})});
+        EXPECT_TRUE(valueOf(editor.rig().rebuildModel(true)));
+    }
+    PoseEyeController& poses = editor.context().part<PoseEyeController>();
+};
+
 void expectNear(QPointF point, QPointF expected) {
     EXPECT_LT(QLineF(point, expected).length(), 0.1) << point.x() << ", " << point.y();
 }
@@ -702,13 +712,9 @@ TEST(EditorController, ALayerHiddenInOnePoseIsShownInTheOthers) {
 }
 
 TEST(EditorController, APoseHoldsWhatIsSculptedWhileAPerformerTurnsTheHead) {
-    RiddenEye studio;
+    TurnedHead studio;
     EditorContext& session = studio.editor.context();
-    auto& poses = session.part<PoseEyeController>();
-    session.part<LiveDriveTakers>().headLooksAhead = [&] { poses.shapeAhead(); };
-    const PoseKeyframe turned{.dir = {1, 0}, .deltas = std::vector<QPointF>(4, {0, 6})};
-    studio.document.part<PoseKeyframeStore>().add(studio.pose, turned);
-    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
+    PoseEyeController& poses = studio.poses;
     for (const bool movesOn : {false, true}) {
         applyLiveDrive(session, {.headDirection = QPointF(0.5, 0)});
         studio.show();
@@ -840,12 +846,9 @@ TEST(EditorController, KeysTakeWhatWasSculptedOnEyesWhileAClipIsLookedAt) {
 }
 
 TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
-    RiddenEye studio;
+    TurnedHead studio;
     EditorContext& session = studio.editor.context();
-    auto& poses = session.part<PoseEyeController>();
-    session.part<LiveDriveTakers>().headLooksAhead = [&] { poses.shapeAhead(); };
-    const PoseKeyframe turned{.dir = {1, 0}, .deltas = std::vector<QPointF>(4, {0, 6})};
-    studio.document.part<PoseKeyframeStore>().add(studio.pose, turned);
+    PoseEyeController& poses = studio.poses;
     poses.addEyeKeyframe(studio.eye, {0, 0}, {}, std::nullopt, 0);
     studio.edit(studio.eye, {8, 0});
     poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
@@ -1035,13 +1038,9 @@ TEST(EditorController, LeavesTheTrackedHeadAndGazeOutOfFiles) {
 }
 
 TEST(EditorController, TheTrackerGivesBackWhatIsInNoKey) {
-    RiddenEye studio;
+    TurnedHead studio;
     EditorContext& session = studio.editor.context();
-    auto& poses = session.part<PoseEyeController>();
-    session.part<LiveDriveTakers>().headLooksAhead = [&] { poses.shapeAhead(); };
-    const PoseKeyframe turned{.dir = {1, 0}, .deltas = std::vector<QPointF>(4, {0, 6})};
-    studio.document.part<PoseKeyframeStore>().add(studio.pose, turned);
-    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
+    PoseEyeController& poses = studio.poses;
     poses.resetHeadPose();
     studio.edit(studio.pose, {2, 0});
     studio.expectEyeAt({2, 0});

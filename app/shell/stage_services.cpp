@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include <QGuiApplication>
+#include <QPointer>
 
 #include "app/animation/clips/clip_trigger_engine.h"
 #include "app/canvas/offscreen_cover_renderer.h"
@@ -47,6 +48,7 @@ constexpr QSize kStageWindow(960, 720);
 /// What the stage hears of the rest of the app, for as long as that runs.
 struct StageListeners {
     ListenerScope scope;
+    QPointer<QWidget> window;      // what the stage's own window shows
     std::ptrdiff_t documents = 0;  // that were open when the tabs last told of a change
 };
 
@@ -72,15 +74,18 @@ void enterStage(ServiceLocator& services) {
     drive.setDrivesExpressions(true);
 }
 
+/// In the stage's own window, while the artist works on a document in the main one, all that is meant stands on the stage.
 bool editStage(ServiceLocator& services, AppAction action) {
+    const bool isAlone = services.get<AppOrchestrator>().workspace() != AppMode::stage;
+    const auto edits = isAlone ? StageHistory::Of::stageAlone : StageHistory::Of::everything;
     auto& scene = services.get<StageScene>();
     auto& history = services.get<StageHistory>();
     switch (action) {
-        case AppAction::undo: history.undo(); return true;
+        case AppAction::undo: history.undo(edits); return true;
         case AppAction::redo:
-        case AppAction::redoAlt: history.redo(); return true;
+        case AppAction::redoAlt: history.redo(edits); return true;
         case AppAction::deleteSelection: {
-            EditorSession* const front = scene.currentDocument();
+            EditorSession* const front = isAlone ? nullptr : scene.currentDocument();
             const bool isDone = front && front->context().part<DeleteTargetService>().deleteTarget();
             if (const StageItem* const item = isDone ? nullptr : scene.chosen()) scene.removeItem(item->id());
             return true;
@@ -227,9 +232,11 @@ void addStagePanels(ServiceLocator& services, PanelTable& panels) {
     });
     panels.addLasting(PanelPlace::stageWindow, [&services] {
         auto& windows = services.get<MultiWindowService>();
-        return std::make_unique<StageWindowContent>(
+        auto content = std::make_unique<StageWindowContent>(
             services.get<StageService>(), services.get<StageScene>(), services.get<BackdropVideo>(),
             [&windows] { windows.startPanelDrag(pop_out::kStage); }, [&windows] { windows.hidePanel(pop_out::kStage); });
+        services.get<StageListeners>().window = content.get();
+        return content;
     });
     panels.addLasting(PanelPlace::scenes, [&services] {
         const auto open = [&services](QStringList paths) { return services.get<TabManager>().openPaths(std::move(paths)); };
@@ -253,6 +260,8 @@ Subscription startStage(ServiceLocator& services) {
     auto& nudger = services.get<LightNudger>();
     services.get<StageHistory>();
     orchestrator.setStageEdits([&services](AppAction action) { return editStage(services, action); });
+    orchestrator.setStageWindow(
+        [&window = services.get<StageListeners>().window] { return window && window->isActiveWindow(); });
     ListenerScope& scope = services.get<StageListeners>().scope;
     scope.listen(services.get<MultiWindowService>(), [&stage, &scene] {
         stage.onWindowsChanged();
@@ -269,7 +278,7 @@ Subscription startStage(ServiceLocator& services) {
         if (isLightAction(action)) nudger.start();
     });
     scope.listen(orchestrator.actionRun(), [&orchestrator, &scene](AppAction action) {
-        if (orchestrator.workspace() != AppMode::stage || !scene.selected()) return;
+        if (orchestrator.workspaceOfKeys() != AppMode::stage || !scene.selected()) return;
         if (action == AppAction::layerUp) scene.moveItem(scene.selected()->id(), 1);
         if (action == AppAction::layerDown) scene.moveItem(scene.selected()->id(), -1);
     });

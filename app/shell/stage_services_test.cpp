@@ -4,18 +4,28 @@
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/project/document_file_state.h"
+#include "app/engine/context/cover_renderer.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/looked_at.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/engine/session/sample_model_testing.h"
+#include "app/settings/database/app_database.h"
+#include "app/settings/database/migrations.h"
+#include "app/settings/database/preferences_store.h"
+#include "app/settings/keys/input_mapping_service.h"
 #include "app/shell/editor/editor_testing.h"
+#include "app/stage/depth/png_writer.h"
 #include "app/stage/history/stage_history.h"
+#include "app/stage/model/depth/depth_store.h"
 #include "app/stage/panels/items/documents_menu.h"
+#include "app/stage/panels/items/stage_items_panel.h"
+#include "app/stage/panels/light/preparation_panel.h"
 #include "app/stage/scene/scene_file.h"
 #include "app/stage/service/stage_service.h"
 #include "app/tracker/drive/live_drive.h"
 #include "app/tracker/drive/tracker_drive_settings.h"
 #include "app/tracker/playback/mocap_controller.h"
+#include "app/ui/kit/panel_testing.h"
 
 namespace quillo {
 namespace {
@@ -330,6 +340,106 @@ TEST(StageHistory, takesTheNewestBackFirstWhereverItWasMade) {
     EXPECT_EQ(stage.settings().backgroundColor, QColor(Qt::red));
     history.undo();
     EXPECT_EQ(stage.settings().backgroundColor, before);
+}
+
+TEST(StageHistory, takesOnlyTheStagesOwnEditsBackInItsWindow) {
+    Troupe troupe;
+    StageService stage(nullptr, {});
+    troupe.scene.addDocument(troupe.documents().front());
+    StageHistory history(troupe.scene, stage);
+    const StageArrangement before = troupe.scene.arrangement();
+    troupe.scene.items()[0]->position = {5, 6};
+    const StageArrangement moved = troupe.scene.arrangement();
+    int edits = 0;
+    troupe.open[0]->context().commands.push(
+        std::make_unique<ClosureCommand>([&edits] { ++edits; }, [&edits] { --edits; }));
+    for (int i = 0; i < 2; ++i) history.undo(StageHistory::Of::stageAlone);
+    EXPECT_EQ(troupe.scene.arrangement(), before);
+    for (int i = 0; i < 2; ++i) history.redo(StageHistory::Of::stageAlone);
+    EXPECT_EQ(troupe.scene.arrangement(), moved);
+    EXPECT_EQ(edits, 1);
+}
+
+TEST(StageHistory, fitsEveryStepIntoTheWindowAsItIs) {
+    Troupe troupe;
+    StageScene& scene = troupe.scene;
+    StageService stage(nullptr, {});
+    scene.addDocument(troupe.documents().front());
+    StageHistory history(scene, stage);
+    const QRectF start = scene.items()[0]->transform().box();
+    const auto place = [&](QPointF at) {
+        StageItemTransform to = scene.items()[0]->transform();
+        to.position = at;
+        scene.placeItem(scene.items()[0]->id(), to);
+    };
+    place({100, 100});
+    history.undo();
+    scene.setSize({960, 540});
+    history.redo();
+    EXPECT_EQ(scene.size(), QSizeF(960, 540)) << "and the new size has emptied nothing";
+    EXPECT_EQ(scene.items()[0]->position, QPointF(50, 50));
+    scene.setSize({1920, 1080});
+    history.undo();
+    EXPECT_EQ(scene.items()[0]->transform().box(), start);
+
+    SceneFile file = scene.toFile();
+    file.size = {800, 800};
+    scene.replaceWith(file);
+    history.undo();
+    EXPECT_EQ(scene.size(), QSizeF(1920, 1080));
+    history.redo();
+    EXPECT_EQ(scene.size(), file.size);
+    scene.setSize({400, 400});
+    history.undo();
+    EXPECT_EQ(scene.size(), QSizeF(400, 400)) << "the window has had its say since";
+}
+
+TEST(StageItemsPanel, listsTheLayersAsTheyAre) {
+    Troupe troupe;
+    LayerModel& layers = troupe.open[0]->context().document.layers;
+    for (const auto& [id, name] : {std::pair(1, "Ear"), {2, "Nose"}})
+        layers.insertLayer(std::make_unique<ImageLayer>(LayerFields{.id = id, .name = name}), std::nullopt, 9);
+    troupe.scene.addDocument(troupe.documents().front());
+    StageService stage(nullptr, {});
+    const InputMappingService keys;
+    StageItemsPanel panel(troupe.scene, stage, keys, {});
+    const ShownPanel shown(panel);
+    ASSERT_TRUE(shown.says("Ear"));
+    troupe.open[0]->context().document.selection.select(1);
+    troupe.open[0]->layerEdits().deleteSelection();
+    shown.settle();
+    EXPECT_FALSE(shown.says("Ear"));
+    troupe.open[0]->context().commands.undo();
+    shown.settle();
+    EXPECT_TRUE(shown.says("Ear"));
+}
+
+TEST(LightPreparation, attachesADetachedReliefWithoutAModel) {
+    struct Painter final : CoverRenderer {
+        QImage render(LayerViewSource&, QSize) override { return {}; }
+    };
+    const QTemporaryDir folder;
+    qputenv("APPDATA", folder.path().toUtf8());
+    Troupe troupe;
+    StageService stage(nullptr, {});
+    Painter painter;
+    DepthBakeEngine baking({.engine = builtEngine().engine, .painter = painter});
+    DepthModelDownloader models;
+    AppDatabase database(QStringLiteral(":memory:"));
+    migrateAppDatabase(database);
+    PreferencesStore preferences(database);
+    LightNudger nudger(stage, {});
+    LightPreparationPanel panel({stage, troupe.scene, baking, models, preferences, nudger});
+    auto& store = troupe.open[0]->context().document.part<DepthStore>();
+    const uchar pixel[] = {128, 128, 255, 9};
+    store.applyLoaded({{1, {.png = writePngChunks(pixel, 1, 1)}}}, {.matched = 1, .encoder = "da3_mono_large"});
+
+    ShownPanel shown(panel);
+    EXPECT_TRUE(shown.says("Precompute (no model)"));
+    shown.press("Detach precompute");
+    EXPECT_TRUE(store.layers().empty());
+    shown.press("Attach High");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return store.layers().size() == 1; }));
 }
 
 TEST(StageHistory, bringsARemovedGuestBackUntilItLeaves) {

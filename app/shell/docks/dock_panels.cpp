@@ -261,7 +261,8 @@ Views DockPanel::controlCards() {
 }
 
 View DockPanel::controlContent(Views cards) const {
-    if (!cards.empty()) return view<PanelStrip>({.panels = std::move(cards)});
+    const AppMode workspace = with_.orchestrator.workspace();  // each has a strip of its own, which begins at its left end
+    if (!cards.empty()) return view<PanelStrip>({.panels = std::move(cards)}).key(workspace);
     if (docks().control.empty()) return {};  // nor is there anything that could be opened
     return view<KEmptyState>({.icon = "sliders-horizontal", .message = editorMessages().openAPanelInTheBarAbove()});
 }

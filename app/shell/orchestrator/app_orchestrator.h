@@ -15,6 +15,7 @@ namespace quillo {
 
 class ActiveTool;
 class DocumentActions;
+class EditorController;
 class InputMappingService;
 class WorkspaceLayoutStore;
 
@@ -65,6 +66,9 @@ public:
 
     // ---- Keys ----
 
+    /// The workspace that a key means: in the stage's own window always the stage.
+    AppMode workspaceOfKeys() const { return stageWindowHasKeys_ && stageWindowHasKeys_() ? AppMode::stage : workspace_; }
+    void setStageWindow(std::function<bool()> hasKeys) { stageWindowHasKeys_ = std::move(hasKeys); }
     /// True when the key was meant for the orchestrator, and must go no further.
     bool handleKey(const QKeyEvent& event);
     /// As if every key was let go.
@@ -78,7 +82,7 @@ public:
     /// The rings of tools that the held Tab key opens.
     QuickMenu& quickMenu() { return quickMenu_; }
     void executeAction(AppAction action);
-    /// Who edits the stage: asked first for every edit in its workspace, where no layer is at hand. True when it took it.
+    /// Who edits the stage: asked first for every edit that means it, where no layer is at hand. True when it took it.
     void setStageEdits(std::function<bool(AppAction)> take) { stageEdits_ = std::move(take); }
 
 private:
@@ -90,9 +94,11 @@ private:
     bool runBindings(const QKeyEvent& press);
     bool runDocumentKey(const QKeyEvent& press);
 
+    bool runWorkspaceAction(AppAction action);
     bool runToolAction(AppAction action);
     bool runPanelAction(AppAction action);
     bool runEditAction(AppAction action);
+    bool runLayerAction(AppAction action, EditorController& editor);
     bool runViewAction(AppAction action);
 
     const InputMappingService& bindings_;
@@ -112,6 +118,7 @@ private:
     OrderedMap<int, HeldKey> heldKeys_;
     RigKeys rigKeys_;
     std::function<bool(AppAction)> stageEdits_;
+    std::function<bool()> stageWindowHasKeys_;
     QuickMenu quickMenu_{*this};
     Debouncer openQuickMenu_;
     bool isCollectLatched_ = false;

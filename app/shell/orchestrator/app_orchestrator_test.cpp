@@ -448,6 +448,52 @@ TEST_F(Orchestrator, DeleteTakesWhatIsHighlightedOnTheScreen) {
     }
 }
 
+TEST_F(Orchestrator, EditsLayersOnlyWhereTheyAreInSight) {
+    for (const AppMode workspace : enumMembers<AppMode>()) {
+        EditorForTests session;
+        EditorContext& context = session.editor.context();
+        documents.editor = &session.editor;
+        fill(context);
+        context.document.selection.setAll({2, 3});
+        session.editor.layerEdits().copyLayer();
+        orchestrator.setWorkspace(modeName(workspace));
+        const QStringList before = thingsOf(context);
+        for (const Qt::Key edit : {Qt::Key_X, Qt::Key_V, Qt::Key_A, Qt::Key_G, Qt::Key_BracketLeft, Qt::Key_BracketRight})
+            key(edit, Qt::ControlModifier);
+        SCOPED_TRACE(modeName(workspace).data());
+        const bool isInSight = workspace == AppMode::image || workspace == AppMode::rig;
+        EXPECT_EQ(thingsOf(context) != before, isInSight);
+        EXPECT_EQ(context.document.selection.selectedIds() != (OrderedSet<int>{2, 3}), isInSight);
+        documents.editor = nullptr;
+    }
+}
+
+TEST_F(Orchestrator, KeysInTheStagesOwnWindowMeanTheStage) {
+    EditorForTests session;
+    documents.editor = &session.editor;
+    int value = 0, onStage = 0;
+    session.editor.context().commands.push(std::make_unique<ClosureCommand>([&] { value = 1; }, [&] { value = 0; }));
+    orchestrator.setWorkspace("Rig");
+    orchestrator.setStageEdits([&](AppAction action) { return action == AppAction::undo && ++onStage; });
+    bool hasKeys = true;
+    orchestrator.setStageWindow([&] { return hasKeys; });
+    key(Qt::Key_Z, Qt::ControlModifier);
+    key(Qt::Key_F);
+    press(Qt::Key_W);
+    EXPECT_TRUE(orchestrator.isHeld(AppAction::lightMoveUp));
+    release(Qt::Key_W);
+    EXPECT_EQ(onStage, 1);
+    EXPECT_EQ(value, 1);
+    EXPECT_EQ(tool.value(), AppTool::select);
+
+    hasKeys = false;
+    key(Qt::Key_Z, Qt::ControlModifier);
+    key(Qt::Key_F);
+    EXPECT_EQ(onStage, 1);
+    EXPECT_EQ(value, 0);
+    EXPECT_EQ(tool.value(), AppTool::ffd);
+}
+
 TEST(ViewKeyTicker, MovesAtTheSameSpeedInEveryDirection) {
     Viewport view;
     view.setSize({800, 600});

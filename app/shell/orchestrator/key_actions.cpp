@@ -130,7 +130,7 @@ void AppOrchestrator::handleRelease(const QKeyEvent& event) {
     EditorController* const editor = documents_().current();
     if (key == Qt::Key_QuoteLeft && !isCollectLatched_ && editor)
         editor->context().document.part<SelectionCollector>().setActive(false);
-    const RigKeyPress release = rigKeyOf(Qt::Key(key), event.modifiers(), workspace_);
+    const RigKeyPress release = rigKeyOf(Qt::Key(key), event.modifiers(), workspaceOfKeys());
     for (const auto& each : rigKeys_.released) each(release);
 }
 
@@ -161,19 +161,19 @@ bool AppOrchestrator::runCollectKey(const QKeyEvent& press) {
 /// Key packages, then clips with a hotkey; without Ctrl, Alt and the system's key.
 bool AppOrchestrator::runRigKeys(const QKeyEvent& press) {
     if (press.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) return false;
-    RigKeyPress key = rigKeyOf(logicalKeyOf(press), press.modifiers(), workspace_);
+    RigKeyPress key = rigKeyOf(logicalKeyOf(press), press.modifiers(), workspaceOfKeys());
     for (const auto& [held, state] : heldKeys_)
         if (const QString label = keyLabel(Qt::Key(held)); !label.isEmpty()) key.held.push_back(label);
     bool isTaken = false;
     for (const RigKeys::Take& take : rigKeys_.packages) isTaken |= take(key);
-    if (isTaken || workspace_ != AppMode::stage || key.label.isEmpty()) return isTaken;
+    if (isTaken || key.workspace != AppMode::stage || key.label.isEmpty()) return isTaken;
     for (const RigKeys::Take& take : rigKeys_.clips) isTaken |= take(key);
     return isTaken;
 }
 
 /// Everything bound to the key in the workspace, or else everything bound to it everywhere.
 bool AppOrchestrator::runBindings(const QKeyEvent& press) {
-    for (const ChordTable* table : {&bindings_.bindingsFor(modeName(workspace_)), &bindings_.globalBindings()}) {
+    for (const ChordTable* table : {&bindings_.bindingsFor(modeName(workspaceOfKeys())), &bindings_.globalBindings()}) {
         std::vector<AppAction> bound;
         for (const auto& [action, chord] : *table)
             if (chord.matches(press)) bound.push_back(action);
@@ -195,7 +195,7 @@ bool AppOrchestrator::runDocumentKey(const QKeyEvent& press) {
 }
 
 bool AppOrchestrator::isHeld(AppAction action) const {
-    const KeyChord* chord = bindings_.bindingsFor(modeName(workspace_)).get(action);
+    const KeyChord* chord = bindings_.bindingsFor(modeName(workspaceOfKeys())).get(action);
     if (!chord) chord = bindings_.globalBindings().get(action);
     return chord && heldKeys_.contains(chord->key);
 }
@@ -204,12 +204,22 @@ bool AppOrchestrator::isHeld(AppAction action) const {
 
 void AppOrchestrator::executeAction(AppAction action) {
     logLine("AppOrchestrator", "Executing action " + enumText(action));
-    runToolAction(action) || runPanelAction(action) || runEditAction(action) || runViewAction(action);
+    const bool isAtPanels = workspaceOfKeys() == workspace_;  // a tool or a panel can't be meant in the stage's own window
+    runWorkspaceAction(action) || (isAtPanels && (runToolAction(action) || runPanelAction(action))) ||
+        runEditAction(action) || runViewAction(action);
     actionRun_.notify(action);
     notifyListeners();
 }
 
-/// Also those that open a workspace.
+bool AppOrchestrator::runWorkspaceAction(AppAction action) {
+    for (const AppMode workspace : enumMembers<AppMode>()) {
+        if (actionOfMode(modeName(workspace)) != action) continue;
+        setWorkspace(modeName(workspace));
+        return true;
+    }
+    return false;
+}
+
 bool AppOrchestrator::runToolAction(AppAction action) {
     if (EditorController* const editor = documents_().current(); editor && action == AppAction::cancel) {
         auto& clipping = editor->context().part<ClipTargetEditor>();
@@ -222,11 +232,6 @@ bool AppOrchestrator::runToolAction(AppAction action) {
     for (const AppTool tool : enumMembers<AppTool>()) {
         if (toolActionOf(tool) != action) continue;
         setTool(tool);
-        return true;
-    }
-    for (const AppMode workspace : enumMembers<AppMode>()) {
-        if (actionOfMode(modeName(workspace)) != action) continue;
-        setWorkspace(modeName(workspace));
         return true;
     }
     return false;
@@ -262,18 +267,14 @@ bool AppOrchestrator::runPanelAction(AppAction action) {
 }
 
 bool AppOrchestrator::runEditAction(AppAction action) {
-    if (workspace_ == AppMode::cloud) return false;  // nobody sees the document there, nor what a key would do to it
+    const AppMode workspace = workspaceOfKeys();
+    if (workspace == AppMode::cloud) return false;  // nobody sees the document there, nor what a key would do to it
     EditorController* const editor = documents_().current();
     if (!editor) return false;
-    if (workspace_ == AppMode::stage && stageEdits_ && stageEdits_(action)) return true;
-    const EditorContext& context = editor->context();
+    if (workspace == AppMode::stage && stageEdits_ && stageEdits_(action)) return true;
+    EditorContext& context = editor->context();
     // An edit in the middle of a drag takes the drag back first, or both would work on what the other leaves behind.
     const bool endsDrag = context.document.part<CanvasGesture>().active.value() && editor->tools().cancelEdits();
-    const auto moveSelected = [&](int delta) {
-        const std::optional<int> layer = context.document.selection.firstId();
-        if (!layer || workspace_ == AppMode::stage) return;
-        LayerOrganizationService(context.document, context.commands).moveLayer(*layer, delta);
-    };
     switch (action) {
         case AppAction::undo:
             if (endsDrag) return true;
@@ -281,23 +282,36 @@ bool AppOrchestrator::runEditAction(AppAction action) {
             return true;
         case AppAction::redo:
         case AppAction::redoAlt: context.commands.redo(); return true;
+        case AppAction::deleteSelection:
+            if (context.part<DeleteTargetService>().deleteTarget()) return true;
+            break;
+        default: break;
+    }
+    return showsLayers(workspace) && runLayerAction(action, *editor);
+}
+
+bool AppOrchestrator::runLayerAction(AppAction action, EditorController& editor) {
+    EditorContext& context = editor.context();
+    LayerEditService& edits = editor.layerEdits();
+    const auto moveSelected = [&](int delta) {
+        if (const std::optional<int> layer = context.document.selection.firstId())
+            LayerOrganizationService(context.document, context.commands).moveLayer(*layer, delta);
+    };
+    switch (action) {
         case AppAction::layerUp: moveSelected(-1); return true;
         case AppAction::layerDown: moveSelected(1); return true;
-        case AppAction::layerCopy: editor->layerEdits().copyLayer(); return true;
-        case AppAction::layerCut: editor->layerEdits().cutLayer(); return true;
-        case AppAction::layerPaste: editor->layerEdits().pasteLayers(); return true;
-        case AppAction::deleteSelection:
-            if (!editor->context().part<DeleteTargetService>().deleteTarget() && showsLayers(workspace_))
-                editor->layerEdits().deleteSelection();
-            return true;
-        case AppAction::groupLayers: editor->layerEdits().groupLayers(); return true;
-        case AppAction::ungroupLayers: editor->layerEdits().ungroupLayers(); return true;
+        case AppAction::layerCopy: edits.copyLayer(); return true;
+        case AppAction::layerCut: edits.cutLayer(); return true;
+        case AppAction::layerPaste: edits.pasteLayers(); return true;
+        case AppAction::deleteSelection: edits.deleteSelection(); return true;
+        case AppAction::groupLayers: edits.groupLayers(); return true;
+        case AppAction::ungroupLayers: edits.ungroupLayers(); return true;
         case AppAction::selectAllLayers:
             if (const LayerDocument* document = context.document.layers.document()) {
                 OrderedSet<int> all;
                 forEachLayer(document->rootLayers, [&](const LayerNode& layer) { all.insert(layer.id); });
                 context.document.selection.setAll(all);
-                editor->context().part<DeleteTargetService>().clear();
+                context.part<DeleteTargetService>().clear();
             }
             return true;
         default: return false;

@@ -2,17 +2,15 @@
 
 #include <filesystem>
 
-#include <QCoroNetworkReply>
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFile>
-#include <QNetworkAccessManager>
-#include <QNetworkReply>
 
 #include "app/base/guarded.h"
 #include "app/base/log.h"
 #include "app/l10n/settings_messages.h"
 #include "app/l10n/stage_messages.h"
+#include "platform/http/http_client.h"
 
 namespace quillo {
 
@@ -81,44 +79,36 @@ Task<> DepthModelDownloader::fetch(DepthEncoder encoder, QString target) {
     const DepthModelInfo& model = depthModelOf(encoder);
     const QUrl url = depthModelUrl(encoder);
     if (url.isEmpty()) refuse(wayToDepth(encoder));
-    QNetworkAccessManager network;
-    PartFile part(target + QStringLiteral(".part"));
-    const std::unique_ptr<QNetworkReply> reply(network.get(QNetworkRequest(url)));
-    reply->setReadBufferSize(4 << 20);
-
-    qint64 told = 0, received = 0;
-    const auto statusOf = [&] { return reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt(); };
-    std::exception_ptr writing;
-    const auto take = [&] {
-        const QByteArray bytes = reply->readAll();
-        if (!alive || writing || statusOf() != 200) return;
-        try {
-            part.write(bytes);
-        } catch (...) {
-            writing = std::current_exception();
-            return reply->abort();
-        }
-        received_ = received += bytes.size();
-        const qint64 announced = reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
-        if (announced > 0) progress_ = double(received) / double(announced);
-        if (received - told < kBytesBetweenNotices) return;
-        told = received;
-        notifyListeners();
-    };
-    QObject::connect(reply.get(), &QNetworkReply::readyRead, reply.get(), take);
-    if (!reply->isFinished()) co_await reply.get();
+    platform::HttpClient network;
+    platform::HttpRequest request;
+    request.url = url;
+    request.patience = request.longestSilence = longestSilence_;
+    const std::unique_ptr<platform::HttpAnswer> answer = co_await network.send(request);
     if (!alive) co_return;
-    take();
-    if (writing) std::rethrow_exception(writing);
-    const int status = statusOf();
-    if (status == 0) refuse(reply->errorString());
-    if (status != 200) refuse(settingsMessages().httpStatusForUrl(status, url.toString()));
-    const QVariant announced = reply->header(QNetworkRequest::ContentLengthHeader);
-    if (announced.isValid() && announced.toLongLong() != received)
-        refuse(settingsMessages().downloadStoppedAtReceivedOfTotalBytes(received, announced.toLongLong()));
+    if (answer->status() != 200) refuse(settingsMessages().httpStatusForUrl(answer->status(), url.toString()));
+
+    PartFile part(target + QStringLiteral(".part"));
+    const std::optional<qint64> announced = answer->size();
+    for (qint64 told = 0;;) {
+        QByteArray piece;
+        try {
+            piece = co_await answer->next();
+        } catch (const platform::HttpError&) {
+            if (!announced) throw;  // else the sizes tell it
+        }
+        if (!alive) co_return;
+        if (piece.isEmpty()) break;
+        part.write(piece);
+        received_ += piece.size();
+        if (announced) progress_ = double(received_) / double(*announced);
+        if (received_ - told < kBytesBetweenNotices) continue;
+        told = received_;
+        notifyListeners();
+    }
+    if (announced && announced != received_)
+        refuse(settingsMessages().downloadStoppedAtReceivedOfTotalBytes(received_, *announced));
     const QString title = stageMessages().qualityLightQuality(qualityLabelOf(encoder));
-    if (received < model.sizeMb * 1'000'000LL / 2) refuse(settingsMessages().fileTooSmallToBeKindSize(title, received));
-    if (reply->error() != QNetworkReply::NoError) refuse(reply->errorString());
+    if (received_ < model.sizeMb * 1'000'000LL / 2) refuse(settingsMessages().fileTooSmallToBeKindSize(title, received_));
     if (!model.sha256.isEmpty() && part.hash.result().toHex() != model.sha256.toLower())
         refuse(stageMessages().fileIsDamaged(title));
     part.moveTo(target);

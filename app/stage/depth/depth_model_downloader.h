@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <optional>
 
 #include "app/base/change_notifier.h"
@@ -12,6 +13,10 @@ namespace quillo {
 /// Fetches depth models, one at a time. Only whole files get their name: what was broken off leaves nothing.
 class DepthModelDownloader final : public ChangeNotifier {
 public:
+    /// A server that says nothing for so long has gone.
+    explicit DepthModelDownloader(std::chrono::milliseconds longestSilence = std::chrono::seconds(60))
+        : longestSilence_(longestSilence) {}
+
     std::optional<DepthEncoder> current() const { return current_; }
     double progress() const { return progress_; }  // 0 to 1; 0 while the length is unknown
     qint64 receivedBytes() const { return received_; }
@@ -23,6 +28,7 @@ public:
 private:
     Task<> fetch(DepthEncoder encoder, QString target);
 
+    const std::chrono::milliseconds longestSilence_;
     std::optional<DepthEncoder> current_;
     double progress_ = 0;
     qint64 received_ = 0;

@@ -51,6 +51,7 @@ TEST(Bakes, areKeptInTheLayersOwnAxes) {
 class ModelServer : public QTcpServer {
 public:
     QByteArray answer;
+    bool fallsSilent = false;  // after it
     int requests = 0;
 
     ModelServer() {
@@ -61,7 +62,7 @@ public:
                 if (!socket->readAll().contains("\r\n\r\n")) return;
                 ++requests;
                 socket->write(answer);
-                socket->disconnectFromHost();
+                if (!fallsSilent) socket->disconnectFromHost();
             });
         });
     }
@@ -94,6 +95,19 @@ TEST_F(Download, refusesWhatIsNotAWholeModel) {
         EXPECT_FALSE(downloader.lastError().isEmpty());
         EXPECT_TRUE(QDir(depthModelSearchDirs().front()).isEmpty());
     }
+}
+
+TEST_F(Download, givesUpOnASilentServerAndCanBeginAnother) {
+    server.fallsSilent = true;
+    DepthModelDownloader patient(std::chrono::milliseconds(50));
+    for (const QByteArray& answer : {QByteArray(), reply("200 OK", 1000, half), reply("200 OK", half, std::nullopt)}) {
+        server.answer = answer;
+        EXPECT_EQ(valueOf(patient.download(DepthEncoder::vits)), QString());
+        EXPECT_FALSE(patient.lastError().isEmpty());
+        EXPECT_FALSE(patient.current());
+    }
+    EXPECT_EQ(server.requests, 3);
+    EXPECT_TRUE(QDir(depthModelSearchDirs().front()).isEmpty());
 }
 
 TEST_F(Download, keepsAModelAndFetchesADamagedOneAgain) {

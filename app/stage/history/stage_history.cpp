@@ -50,6 +50,7 @@ StageHistory::StageHistory(StageScene& scene, StageService& stage)
         settleSoon_.request();
     });
     listeners_.listen(stage_, [this] { settleSoon_.request(); });
+    listeners_.listen(scene_.resized(), [this](QSizeF size) { fitInto(size); });
     followDocuments();
 }
 
@@ -66,6 +67,19 @@ void StageHistory::settle() {
     passOverComings(last_.scene, now.scene);
     if (now != last_) record(StageEdit{last_, now});
     last_ = std::move(now);
+}
+
+/// What was arranged in a window of another size belongs into the present one.
+void StageHistory::fitInto(QSizeF size) {
+    last_.scene.fitInto(size);
+    for (std::vector<Step>* const steps : {&undo_, &redo_}) {
+        for (Step& step : *steps) {
+            auto* const edit = std::get_if<StageEdit>(&step);
+            if (!edit) continue;
+            edit->before.scene.fitInto(size);
+            edit->after.scene.fitInto(size);
+        }
+    }
 }
 
 void StageHistory::record(Step step) {
@@ -130,9 +144,9 @@ bool StageHistory::isInSight(const Step& step) const {
 }
 
 /// The newest step in sight that still makes sense, which goes from one list to the other.
-bool StageHistory::runNewest(std::vector<Step>& from, std::vector<Step>& to, bool forwards) {
+bool StageHistory::runNewest(std::vector<Step>& from, std::vector<Step>& to, bool forwards, Of edits) {
     for (auto next = from.end(); next != from.begin();) {
-        if (!isInSight(*--next)) continue;
+        if (!isInSight(*--next) || (edits == Of::stageAlone && std::holds_alternative<DocumentEdit>(*next))) continue;
         const Step step = std::move(*next);
         next = from.erase(next);
         if (!run(step, forwards)) continue;
@@ -142,9 +156,9 @@ bool StageHistory::runNewest(std::vector<Step>& from, std::vector<Step>& to, boo
     return false;
 }
 
-void StageHistory::undo() {
+void StageHistory::undo(Of edits) {
     settle();
-    if (runNewest(undo_, redo_, false)) return;
+    if (runNewest(undo_, redo_, false, edits) || edits == Of::stageAlone) return;
     EditorSession* const front = scene_.currentDocument();
     const DocumentCommand* const command = front ? newestOf(front->context().commands.undoList()) : nullptr;
     if (!command) return;
@@ -152,9 +166,9 @@ void StageHistory::undo() {
     if (run(step, false)) redo_.push_back(step);
 }
 
-void StageHistory::redo() {
+void StageHistory::redo(Of edits) {
     settle();
-    if (runNewest(redo_, undo_, true)) return;
+    if (runNewest(redo_, undo_, true, edits) || edits == Of::stageAlone) return;
     if (EditorSession* const front = scene_.currentDocument()) front->context().commands.redo();
 }
 

@@ -20,11 +20,14 @@ class StageService;
 /// made, so that everything is taken back in the order in which it was done.
 class StageHistory {
 public:
+    /// Whose edits an undo or a redo is meant for.
+    enum class Of : std::uint8_t { everything, stageAlone };
+
     StageHistory(StageScene& scene, StageService& stage);
 
     /// Goes on with the history of the document in front when nothing on the stage is left to undo.
-    void undo();
-    void redo();
+    void undo(Of edits = Of::everything);
+    void redo(Of edits = Of::everything);
 
     /// The last changes were nobody's edit.
     void skipChanges();
@@ -47,10 +50,11 @@ private:
 
     State state() const;
     void settle();
+    void fitInto(QSizeF size);
     void record(Step step);
     void followDocuments();
     void onCommands(EditorSession& session);
-    bool runNewest(std::vector<Step>& from, std::vector<Step>& to, bool forwards);
+    bool runNewest(std::vector<Step>& from, std::vector<Step>& to, bool forwards, Of edits);
     bool isInSight(const Step& step) const;
     bool run(const Step& step, bool forwards);
 

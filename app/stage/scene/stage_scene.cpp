@@ -24,7 +24,23 @@ QString projectPathOf(StageItem& item) {
     return rig && rig->isOpen() ? rig->context().document.part<DocumentFileState>().path() : QString();
 }
 
+double zoomAt(QSizeF size, QSizeF arrangedAt) {
+    return std::min(size.width() / arrangedAt.width(), size.height() / arrangedAt.height());
+}
+
+/// About the stage's middle, and so that an item stands as it did when the stage is back at a size that it had.
+void fit(StageItemState& state, QSizeF from, QSizeF to, QSizeF arrangedAt) {
+    const double zoom = zoomAt(to, arrangedAt) / zoomAt(from, arrangedAt);
+    state.position = (state.position - QRectF({}, from).center()) * zoom + QRectF({}, to).center();
+    state.scale *= zoom;
+}
+
 }  // namespace
+
+void StageArrangement::fitInto(QSizeF next) {
+    for (Item& item : items) fit(item.state, size, next, arrangedAt);
+    size = next;
+}
 
 StageScene::StageScene(Inputs inputs) : with_(std::move(inputs)), isShown_(with_.isVisible()) {
     if (with_.documentsChanged) documents_ = with_.documentsChanged->listen([this] { onDocumentsChanged(); });
@@ -35,30 +51,20 @@ StageScene::StageScene(Inputs inputs) : with_(std::move(inputs)), isShown_(with_
 StageScene::~StageScene() = default;
 
 void StageScene::setSize(QSizeF size) {
-    if (size.width() < 1 || size.height() < 1 || size == size_) return;
+    if (size.width() < 1 || size.height() < 1) return;
     fitInto(size);
+    resized_.notify(size);
     notifyListeners();
 }
 
-/// About its middle, and so that they stand as they did when the stage is back at a size that it had.
 void StageScene::fitInto(QSizeF size) {
-    const double zoom = zoomAt(size) / zoomAt(size_);
-    const QPointF before = QRectF({}, size_).center(), after = QRectF({}, size).center();
-    const auto fit = [&](StageItemState& state) {
-        state.position = (state.position - before) * zoom + after;
-        state.scale *= zoom;
-    };
-    for (const auto& item : items_) fit(*item);
-    for (StageArrangement::Item& item : left_) fit(item.state);
+    for (const auto& item : items_) fit(*item, size_, size, arrangedAt_);
+    for (StageArrangement::Item& item : left_) fit(item.state, size_, size, arrangedAt_);
     size_ = size;
 }
 
-double StageScene::zoomAt(QSizeF size) const {
-    return std::min(size.width() / arrangedAt_.width(), size.height() / arrangedAt_.height());
-}
-
 FittedContent StageScene::placeFor(QSizeF document) const {
-    QRectF room({}, arrangedAt_ * zoomAt(size_));
+    QRectF room({}, arrangedAt_ * zoomAt(size_, arrangedAt_));
     room.moveCenter(QRectF({}, size_).center());
     const FittedContent fitted = fitCentered(room.size(), document);
     return {fitted.scale, fitted.offset + room.topLeft()};

@@ -26,6 +26,9 @@ struct StageArrangement {
     QSizeF size{1920, 1080};  // of the stage
     QSizeF arrangedAt{size};  // its size when the artist placed the items last
 
+    /// The items stay together, and all that the artist saw of them stays in sight.
+    void fitInto(QSizeF size);
+
     bool operator==(const StageArrangement& other) const { return items == other.items && size == other.size; }
 };
 
@@ -43,8 +46,10 @@ public:
     ~StageScene();
 
     QSizeF size() const { return size_; }  // the stage's own pixels
-    /// The items stay together, and all that the artist saw of them stays in sight.
+    /// Its window is of another size: everything is fitted into it.
     void setSize(QSizeF size);
+    /// Told of that size, which is nobody's edit.
+    const Signal<QSizeF>& resized() const { return resized_; }
     /// As large as fits, in the middle, also when the stage is back at the size that it was arranged at.
     FittedContent placeFor(QSizeF document) const;
 
@@ -100,7 +105,6 @@ private:
     static StageArrangement::Item placeOf(const StageItem& item);
     void choose(qint64 id);
     void fitInto(QSizeF size);
-    double zoomAt(QSizeF size) const;  // of what the artist arranged
     void onDocumentsChanged();
     void pruneClosedDocuments();
     void followCurrentDocument();
@@ -110,6 +114,7 @@ private:
     bool isShown_;
     QSizeF size_ = StageArrangement().size;
     QSizeF arrangedAt_ = size_;
+    Signal<QSizeF> resized_;
     std::vector<std::unique_ptr<StageItem>> items_;
     std::vector<std::unique_ptr<StageItem>> removedModels_;
     std::vector<StageArrangement::Item> left_;  // each as it stood last

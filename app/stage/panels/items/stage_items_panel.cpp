@@ -90,6 +90,8 @@ View StageItemsPanel::list() {
     const QString query = search_.text().trimmed();
     lines_.clear();
     for (const auto& item : scene_.items()) {
+        const auto* const rig = dynamic_cast<const StageSceneItem*>(item.get());
+        if (rig && rig->isOpen()) watch(rig->context().document.layers);
         if (query.isEmpty()) {
             addLines(*item, nullptr);
         } else if (const LayerDocument* const tree = item->layerTree()) {

@@ -61,6 +61,14 @@ bool hasRelief(const StageScene& scene) {
     return store && !store->layers().empty();
 }
 
+QString wayToRelief(const StageScene& scene) {
+    const DepthStore* const store = lightStoreOf(scene);
+    for (const DepthEncoder encoder : enumMembers<DepthEncoder>())
+        if (store && store->cached(depthModelOf(encoder).key))
+            return stageMessages().attachTheLabelPrecomputeMadeEarlierThis(qualityLabelOf(encoder));
+    return wayToDepth(DepthEncoder::vits);
+}
+
 bool lightShows(const LightServices& with) {
     const StageLighting& lighting = with.stage.lighting();
     return lighting.enabled && lighting.depthEnabled && hasRelief(with.scene);
@@ -149,7 +157,7 @@ View LightingPanel::build() {
                                             stage.setLighting(next);
                                         }}),
                    sliders(this, std::move(rows), lightShows(with_))
-                       .tooltip(hasRelief(with_.scene) ? QString() : wayToDepth(DepthEncoder::vits))});
+                       .tooltip(hasRelief(with_.scene) ? QString() : wayToRelief(with_.scene))});
 }
 
 // ---- One light ----

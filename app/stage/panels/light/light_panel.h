@@ -31,6 +31,8 @@ EditorSession* lightTargetOf(const StageScene& scene);
 /// Its relief; null without a document.
 DepthStore* lightStoreOf(const StageScene& scene);
 bool hasRelief(const StageScene& scene);
+/// What the artist does to give it one.
+QString wayToRelief(const StageScene& scene);
 /// Whether lights show on the target.
 bool lightShows(const LightServices& with);
 

@@ -24,7 +24,7 @@ void switchLightOn(StageService& stage) {
     stage.setLighting(lighting);
 }
 
-bool isDownloaded(DepthEncoder encoder) { return !findDepthModelFile(encoder).isEmpty(); }
+bool isDownloaded(DepthEncoder encoder) { return isOffered(encoder) && !findDepthModelFile(encoder).isEmpty(); }
 
 }  // namespace
 
@@ -36,12 +36,19 @@ std::optional<DepthEncoder> LightPreparationPanel::documentEncoder() const {
     return std::nullopt;
 }
 
+bool LightPreparationPanel::isAtHand(DepthEncoder encoder) const {
+    const DepthStore* const store = lightStoreOf(with_.scene);
+    return isDownloaded(encoder) || (store && store->cached(depthModelOf(encoder).key));
+}
+
 std::optional<DepthEncoder> LightPreparationPanel::chosenEncoder() const {
-    const std::vector<DepthEncoder> installed = downloadedDepthEncoders();
-    if (installed.empty()) return std::nullopt;
     for (const auto& wanted : {picked_, documentEncoder()})
-        if (wanted && std::ranges::find(installed, *wanted) != installed.end()) return wanted;
-    return installed.back();
+        if (wanted && isAtHand(*wanted)) return wanted;
+    const std::vector<DepthEncoder> installed = downloadedDepthEncoders();
+    if (!installed.empty()) return installed.back();
+    for (const DepthEncoder encoder : enumMembers<DepthEncoder>())
+        if (isAtHand(encoder)) return encoder;
+    return std::nullopt;
 }
 
 bool LightPreparationPanel::hasCachedBake() const {
@@ -100,11 +107,11 @@ View LightPreparationPanel::qualities() {
         const QString quality = qualityLabelOf(encoder);
         const int size = depthModelOf(encoder).sizeMb;
         KSegment<int> segment{.value = int(encoder), .label = quality, .tooltip = say.nameSizeMb(quality, size)};
-        if (isDownloaded(encoder)) {
-            if (baked == encoder) segment.color = appThemeTokensOf(this).colors.throttleAccent;
-        } else if (with_.models.current() == encoder) {
+        if (with_.models.current() == encoder) {
             segment.label = QStringLiteral("%1 %2%").arg(quality).arg(std::lround(with_.models.progress() * 100));
             segment.tooltip = say.downloadingModel(quality);
+        } else if (isAtHand(encoder)) {
+            if (baked == encoder) segment.color = appThemeTokensOf(this).colors.throttleAccent;
         } else {
             segment.label = say.nameText(quality);
             segment.tooltip = say.downloadModelSizeMbToAppdataVantor(quality, size);
@@ -117,7 +124,7 @@ View LightPreparationPanel::qualities() {
 }
 
 void LightPreparationPanel::choose(DepthEncoder encoder) {
-    if (isDownloaded(encoder)) {
+    if (isAtHand(encoder)) {
         picked_ = encoder;
         requestRebuild();
     } else if (!with_.models.current()) {
@@ -135,7 +142,7 @@ void LightPreparationPanel::choose(DepthEncoder encoder) {
 View LightPreparationPanel::actions() {
     const StageMessages say = stageMessages();
     const auto chosen = chosenEncoder();
-    const bool isBusy = with_.baking.isBusy(), canBake = chosen && !isBusy, isCached = hasCachedBake();
+    const bool isBusy = with_.baking.isBusy(), canPrepare = chosen && !isBusy, isCached = hasCachedBake();
     const QString quality = chosen ? qualityLabelOf(*chosen) : say.theChosenTier();
     const QString provider = with_.baking.providerName();
 
@@ -147,13 +154,13 @@ View LightPreparationPanel::actions() {
          .tooltip = !chosen    ? say.noLightQualityInstalledDownloadOneFrom()
                     : isCached ? say.attachTheLabelPrecomputeMadeEarlierThis(quality)
                                : say.precomputeTheLightModuleAtTierDetail(quality, provider.isEmpty() ? say.gpuIfAvailable() : provider),
-         .enabled = canBake,
+         .enabled = canPrepare,
          .onTap = [this] { prepare(); },
-         .color = canBake ? appThemeTokensOf(this).colors.textPrimary : QColor()}};
+         .color = canPrepare ? appThemeTokensOf(this).colors.textPrimary : QColor()}};
     if (!with_.scene.items().empty())
         actions.push_back({.label = say.precomputeAll(),
                            .tooltip = say.precomputeEveryModelOnTheSceneOne(quality),
-                           .enabled = canBake,
+                           .enabled = canPrepare && isDownloaded(*chosen),
                            .onTap = [this] { spawn(bakeAll(), "LightPreparationPanel: bake all"); }});
     const auto detach = [this] {
         if (DepthStore* const store = lightStoreOf(with_.scene)) store->detach();
@@ -201,7 +208,7 @@ QString LightPreparationPanel::status() const {
     if (!with_.baking.notice().isEmpty()) return with_.baking.notice();
     if (!with_.models.lastError().isEmpty()) return with_.models.lastError();
     if (store && store->errorText()) return *store->errorText();
-    if (!hasRelief(with_.scene)) return wayToDepth(DepthEncoder::vits);
+    if (!hasRelief(with_.scene)) return wayToRelief(with_.scene);
     const auto encoder = documentEncoder();
     if (!store || !store->bake() || !encoder) return {};
     return stageMessages().bakedCountLayersWithModel(store->bake()->matched, qualityLabelOf(*encoder));

@@ -19,7 +19,9 @@ private:
     QString status() const;
 
     std::optional<DepthEncoder> documentEncoder() const;
-    /// None while no model is there.
+    /// Its model is there, or a relief that was made with it.
+    bool isAtHand(DepthEncoder encoder) const;
+    /// None while nothing is at hand.
     std::optional<DepthEncoder> chosenEncoder() const;
     bool hasCachedBake() const;
     void choose(DepthEncoder encoder);

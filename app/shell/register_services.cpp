@@ -37,6 +37,7 @@
 #include "app/shell/screen/status_bar/memory_usage_sampler.h"
 #include "app/shell/service_locator.h"
 #include "app/tools/active_tool.h"
+#include "app/tracker/link/tracker_service.h"
 #include "platform/library/dynamic_library.h"
 #include "platform/process/process_memory.h"
 
@@ -113,6 +114,7 @@ void addDocumentServices(ServiceLocator& services) {
                                         .tasks = services.get<BackgroundTaskTracker>(),
                                         .status = services.get<StatusLine>(),
                                         .notices = services.get<NoticeCentre>(),
+                                        .recorder = &services.get<TrackerService>(),
                                         .takeTypedText = [] { takeTypedText(); }};
         return std::make_unique<TabManager>(inputs);
     });

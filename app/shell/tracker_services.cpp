@@ -87,11 +87,6 @@ void letGoOfRigs(ServiceLocator& services, AppMode left, AppMode entered) {
     }
 }
 
-/// A recording ends into its own document before that closes.
-void keepRecording(TrackerService& tracker, const MocapLibrary& library) {
-    if (tracker.recordsInto(library)) tracker.stopRecording(nextTakeName(library.data()));
-}
-
 /// Another document than the one that the artist sees may have taken it.
 void tellWhereRecordingWent(ServiceLocator& services, const MocapLibrary* library) {
     const TabManager& tabs = services.get<TabManager>();
@@ -130,9 +125,6 @@ Subscription startTracker(ServiceLocator& services) {
     ListenerScope& scope = services.get<TrackerListeners>().scope;
     scope.listen(tracker.recordingKept,
                  [&services](const MocapLibrary* library) { tellWhereRecordingWent(services, library); });
-    scope.listen(services.get<TabManager>().closing, [&tracker](const DocumentTabPtr& tab) {
-        keepRecording(tracker, tab->editor.context().document.part<MocapLibrary>());
-    });
     return services.get<AppOrchestrator>().workspaceEntered().listen(
         [&services](AppMode left, AppMode entered) { letGoOfRigs(services, left, entered); });
 }

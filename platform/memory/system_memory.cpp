@@ -1,5 +1,6 @@
 #include "platform/memory/system_memory.h"
 
+#include <malloc.h>
 #include <sys/mman.h>
 
 #include <new>
@@ -43,5 +44,7 @@ void preferLargePages(void* memory, std::size_t size) {
     const std::uintptr_t end = (address + size) / kLargePage * kLargePage;
     if (begin < end) ::madvise(reinterpret_cast<void*>(begin), end - begin, MADV_HUGEPAGE);
 }
+
+void giveBackFreeMemory() { ::malloc_trim(0); }
 
 }  // namespace quillo::platform

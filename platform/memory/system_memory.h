@@ -21,4 +21,8 @@ SystemMemory takeSystemMemory(std::size_t size);
 /// Asks for large pages behind memory that was not written yet: to get it in small ones takes longer than to fill it.
 void preferLargePages(void* memory, std::size_t size);
 
+/// The heap keeps what was released for what comes next; this gives it back. Takes as long as some frames: for background
+/// work after much was released.
+void giveBackFreeMemory();
+
 }  // namespace quillo::platform

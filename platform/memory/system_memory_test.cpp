@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <fstream>
 #include <limits>
 #include <new>
+#include <string>
 #include <vector>
 
 namespace quillo::platform {
@@ -30,5 +32,23 @@ TEST(SystemMemory, LargePagesKeepWhatWasWritten) {
     preferLargePages(memory.data(), 0);
     EXPECT_EQ(std::count(memory.begin(), memory.end(), 7), std::ptrdiff_t(memory.size()));
 }
+
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)  // they have heaps of their own
+
+TEST(SystemMemory, GivesBackWhatTheHeapKeeps) {
+    const auto residentPages = [] {
+        int all = 0, resident = 0;
+        std::ifstream("/proc/self/statm") >> all >> resident;
+        return resident;
+    };
+    std::vector<std::string> texts(20'000, std::string(4000, 'x'));
+    const std::string last = std::move(texts.back());  // keeps the heap from getting shorter
+    texts.clear();
+    const int kept = residentPages();
+    giveBackFreeMemory();
+    EXPECT_LT(residentPages(), kept - 15'000);
+}
+
+#endif
 
 }  // namespace quillo::platform

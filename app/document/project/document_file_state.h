@@ -27,6 +27,8 @@ public:
     QString artworkPath{};  // what the document was made from; empty when unknown
     QString projectId{};
     std::optional<FileStamp> fileStamp{};  // of the project file as it was opened or saved here
+    /// False once somebody else has replaced or removed it: what was saved there may be nowhere else.
+    bool isFileAsKnown() const { return fileStamp && fileStamp == readFileStamp(path_); }
     bool isFileDamaged = false;            // it holds more than could be read: the next save keeps it beside the new one
     AutosaveFile autosave{};               // this document's own, if there is one
     ValueNotifier<std::optional<QString>> cloudProjectId;

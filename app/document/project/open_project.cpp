@@ -101,33 +101,40 @@ OrderedSet<int> idsOf(const LayerList& layers) {
     return ids;
 }
 
+/// The tracker's records have cage offsets, too.
+void updateTrackerDeltas(DocumentState& document, const std::function<void(LayerDeltas&)>& edit) {
+    auto& calibration = document.part<CalibrationPairs>();
+    std::vector<CalibrationPair> pairs = calibration.pairs();
+    for (CalibrationPair& pair : pairs) edit(pair.layerCageDeltas);
+    calibration.replaceAll(std::move(pairs));
+    auto& library = document.part<MocapLibrary>();
+    TrackerDataSet data = library.data();
+    for (TrackedKeyframe& keyframe : data.keyframes)
+        if (keyframe.cagePose) edit(keyframe.cagePose->layerCageDeltas);
+    library.replaceAll(std::move(data));
+}
+
+/// The ids of deleted layers are given again: the next new layer would get what is left of them.
 void dropRecordsOfOtherLayers(DocumentState& document, const OrderedSet<int>& layerIds) {
     prunePoseRecords(document, layerIds);
     document.part<ExpressionList>().pruneLayers(layerIds);
     document.part<MeshStore>().pruneLayers(layerIds);
     document.part<JointRigStore>().pruneLayers(layerIds);
     document.part<ClipStore>().pruneLayers(layerIds);
+    updateTrackerDeltas(document, [&](LayerDeltas& deltas) { retainLayers(deltas, layerIds); });
 
     auto& physics = document.part<PhysicsModelStore>();
     std::vector<int> bodies;
     for (const auto& [layerId, model] : physics.models()) bodies.push_back(layerId);
     for (const int layerId : bodies)
         if (!layerIds.contains(layerId)) physics.set(layerId, std::nullopt);
-}
 
-/// Lengthens the lists of the tracker's records that have an offset for each point of the layer's cage.
-void extendTrackerDeltas(DocumentState& document, const CageMergeResult& merge) {
-    const auto extend = [&](LayerDeltas& deltas) {
-        if (auto* list = deltas.get(merge.layerId)) merge.extend(*list);
-    };
-    auto& calibration = document.part<CalibrationPairs>();
-    std::vector<CalibrationPair> pairs = calibration.pairs();
-    for (CalibrationPair& pair : pairs) extend(pair.layerCageDeltas);
-    calibration.replaceAll(std::move(pairs));
-    document.part<MocapLibrary>().update([&](TrackerDataSet& data) {
-        for (TrackedKeyframe& keyframe : data.keyframes)
-            if (keyframe.cagePose) extend(keyframe.cagePose->layerCageDeltas);
-    });
+    for (const int layerId : layerIds) {
+        auto& clipTargets = document.layers.looks().clipTargetsOf(layerId);
+        std::vector<int> targets = clipTargets.value();
+        std::erase_if(targets, [&](int target) { return !layerIds.contains(target); });
+        clipTargets.set(std::move(targets));
+    }
 }
 
 void mergeCages(DocumentState& document) {
@@ -137,7 +144,9 @@ void mergeCages(DocumentState& document) {
         std::vector<StoredDeltas> lists = storedDeltasOfLayer(document, merge.layerId);
         std::erase_if(lists, [&](StoredDeltas& list) { return !merge.extend(list.deltas); });
         putStoredDeltas(document, merge.layerId, lists);
-        extendTrackerDeltas(document, merge);
+        updateTrackerDeltas(document, [&](LayerDeltas& deltas) {
+            if (auto* list = deltas.get(merge.layerId)) merge.extend(*list);
+        });
         logLine("loadProject", QStringLiteral("layer %1: %2 cages merged into %3")
                                    .arg(merge.layerId)
                                    .arg(merge.offsets.size() - 1)
@@ -193,10 +202,8 @@ std::set<int> fillMissingTextures(ProjectBundle& autosave, const std::map<int, D
         if (layer.texture.width <= 0 || layer.texture.height <= 0 ||
             found->second.size != quint64(layer.texture.rawSize()))
             continue;
-        layer.texture = {.width = layer.texture.width,
-                         .height = layer.texture.height,
-                         .compressed = found->second.data,
-                         .crc32 = found->second.crc32};
+        layer.texture.compressed = found->second.data;
+        layer.texture.crc32 = found->second.crc32;
         filled.insert(layer.layerId);
     }
     return filled;

@@ -18,6 +18,7 @@
 #include "app/files/bundle/bundle_format.h"
 #include "app/files/bundle/killed_save_testing.h"
 #include "app/files/depth/depth_maps.h"
+#include "app/rig/commands/layer_removal.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 
 using namespace quillo;
@@ -117,6 +118,15 @@ TEST_F(ProjectRoundTrip, AnUntouchedLayerKeepsItsBlendMode) {
     TestEditor other;
     open(other, contentOf(editor));
     EXPECT_EQ(other.document.layers.looks().blendModeOf(kEye).value(), LayerBlendMode::multiply);
+}
+
+TEST_F(ProjectRoundTrip, NothingWaitsForTheNextLayerWithTheIdOfADeletedOne) {
+    DeleteLayerCommand(editor.document, editor.pixels, kFace).apply();
+    TestEditor other;
+    open(other, contentOf(editor));
+    EXPECT_THAT(other.document.layers.looks().clipTargetsOf(kEye).value(), ElementsAre(kMouth));
+    EXPECT_TRUE(other.document.part<CalibrationPairs>().pairs()[0].layerCageDeltas.empty());
+    EXPECT_TRUE(other.document.part<MocapLibrary>().data().keyframes[0].cagePose->layerCageDeltas.empty());
 }
 
 TEST_F(ProjectRoundTrip, AutosavesHoldOnlyChangedTextures) {

@@ -88,6 +88,10 @@ ReadProject readAutosave(const QString& path, const QString& projectPath) {
             layer.texture.height = picture.size.height();
         }
         project.savedLayers = fillMissingTextures(project.bundle, textures);
+        for (BundleLayerRecord& layer : project.bundle.layers)
+            if (const auto found = saved.find(layer.layerId);
+                found != saved.end() && project.savedLayers.contains(layer.layerId))
+                layer.texture.hash = found->second.hash;
     } catch (...) {
         logCurrentError("loadProject: no textures for the autosave");
     }
@@ -298,6 +302,8 @@ Task<QStringList> ProjectLoader::install(EditorSession& session, ProjectBundle b
     try {
         const auto upload = [&](int layer, const LiveMeshRecord&) { uploadNewMesh(context, layer); };
         openProject(context.document, context.pixels, sections_, bundle, std::move(*tree), upload);
+        std::erase_if(bundle.depthMaps,  // of deleted layers, whose ids are given again
+                      [&](const auto& map) { return !context.document.layers.layerNodeById(map.first); });
         if (bundle.depthManifest && !bundle.depthMaps.empty()) {
             try {
                 co_await installBundleDepthMaps(context.document.part<DepthStore>(), *bundle.depthManifest,

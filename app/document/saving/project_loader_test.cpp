@@ -1,5 +1,7 @@
 #include "app/document/saving/project_loader.h"
 
+#include <QBuffer>
+
 #include "app/base/files.h"
 #include "app/base/task_testing.h"
 #include "app/document/project/layer_clipboard.h"
@@ -216,6 +218,53 @@ TEST_F(ProjectLoaderTest, OpensWithoutDamagedDepth) {
     EXPECT_TRUE(next.parts.document.part<DepthStore>().layers().empty());
     ASSERT_EQ(notices.notices().size(), 1u);
     EXPECT_THAT(notices.notices()[0].message.toStdString(), HasSubstr("depth"));
+}
+
+TEST_F(ProjectLoaderTest, DropsTheReliefOfADeletedLayer) {
+    TestDocumentSession session, next;
+    ASSERT_TRUE(openArtwork(session));
+    QByteArray png;
+    QBuffer buffer(&png);
+    buffer.open(QIODevice::WriteOnly);
+    QImage(1, 1, QImage::Format_RGBA8888).save(&buffer, "PNG");
+    session.parts.document.part<DepthStore>().applyLoaded({{0, {.png = png}}, {1, {.png = png}}}, {});
+    DeleteLayerCommand(session.parts.document, session.parts.pixels, 1).apply();
+    save(session);
+    ASSERT_TRUE(load(next));
+    const auto& reliefs = next.parts.document.part<DepthStore>().layers();
+    EXPECT_TRUE(reliefs.contains(0));
+    EXPECT_FALSE(reliefs.contains(1)) << "the next new layer would get it";
+}
+
+TEST_F(ProjectLoaderTest, RecoversPicturesWhoseFileIsGone) {
+    for (const bool isReplaced : {false, true}) {
+        TestDocumentSession session, recovered;
+        ASSERT_TRUE(isReplaced ? load(session) : openArtwork(session));
+        save(session);
+        if (isReplaced) writeFileReplacing(project, "another program's");
+        else ASSERT_TRUE(QFile::remove(project) && QFile::remove(artwork));
+        autosave(session);
+        crash(session);
+        ASSERT_TRUE(recover(recovered));
+        EXPECT_THAT(pixelWidths(recovered), ElementsAre(32, 64));
+        if (!isReplaced) save(recovered);
+    }
+}
+
+TEST_F(ProjectLoaderTest, KnowsItsPicturesAfterARecovery) {
+    TestDocumentSession session, recovered;
+    ASSERT_TRUE(openArtwork(session));
+    save(session);
+    const std::map<int, ToldPicture> saved = readToldPictures(project);
+    ASSERT_TRUE(saved.at(0).hash && saved.at(1).hash);
+    paintMouth(session);
+    autosave(session);
+    crash(session);
+    ASSERT_TRUE(recover(recovered));
+    save(recovered);
+    const std::map<int, ToldPicture> again = readToldPictures(project);
+    EXPECT_EQ(again.at(0).hash, saved.at(0).hash);
+    EXPECT_TRUE(again.at(1).hash && again.at(1).hash != saved.at(1).hash);
 }
 
 TEST_F(ProjectLoaderTest, RecoversWhatIsWholeInADamagedProject) {

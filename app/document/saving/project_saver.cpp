@@ -120,8 +120,9 @@ Task<bool> ProjectSaver::autosaveDocument(EditorSession& session) {
     AutosaveFile written;
     const std::function<Task<>()> write = [&]() -> Task<> {
         if (!alive) throwSessionEnded();
-        const BundleSaveOptions options{
-            .includeTextures = false, .changedTexturesOnly = true, .recoveryOf = filesOf(session).fileStamp};
+        const BundleSaveOptions options{.includeTextures = !filesOf(session).isFileAsKnown(),
+                                        .changedTexturesOnly = true,
+                                        .recoveryOf = filesOf(session).fileStamp};
         ProjectContent content = co_await collectInSteps(session, options, false);
         const AutosaveFile own = filesOf(session).autosave;
         written = co_await runInBackground(writeAutosave, project, own, std::move(content.bundle));

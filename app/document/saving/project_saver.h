@@ -38,7 +38,8 @@ public:
     /// empty. Throws like saveDocumentToPath().
     Task<> saveEmptyProject(EditorSession& session, QString path);
 
-    /// Writes what changed since the latest save beside the project file. False when there is nothing to write.
+    /// Writes what changed since the latest save beside the project file; every picture when that is another file now, or
+    /// gone. False when there is nothing to write.
     Task<bool> autosaveDocument(EditorSession& session);
 
     /// A picture of the document as its files show it: a PNG, or nothing.

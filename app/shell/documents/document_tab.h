@@ -29,6 +29,9 @@ struct DocumentTab {
     QString title{};  // its name when it was opened or saved last
     bool isOpening = false;  // what it shows may be half a document
     bool isAwaited = false;  // by something that the user wants to do with it then
+    bool isClosing = false;  // its next save is the last one, which takes a running recording
+    int models = 0;          // runtime models that are being made of it; see RuntimeModelJob
+    int failedModels = 0;
     Subscription meshWarnings{};
 };
 

@@ -18,9 +18,12 @@
 #include "app/l10n/document_messages.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
+#include "app/shell/documents/runtime_model_job.h"
 #include "app/shell/documents/tab_manager.h"
+#include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/library/calibration_pairs.h"
 #include "app/tracker/library/mocap_library.h"
+#include "app/tracker/link/tracker_service.h"
 
 namespace quillo {
 
@@ -107,7 +110,7 @@ Task<QString> TabManager::pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion
 Task<bool> TabManager::leavesOutOnlyCopy(DocumentTabPtr tab, QString path, BundleSaveOptions options) {
     const DocumentFileState& files = tab->files();
     const EditorContext& context = tab->editor.context();
-    const bool hasOtherFile = QFileInfo(files.path()).isFile() && QFileInfo(files.path()) != QFileInfo(path);
+    const bool hasOtherFile = files.isFileAsKnown() && QFileInfo(files.path()) != QFileInfo(path);
     if (!options.includeMocap && !(hasOtherFile && files.isMocapSaved())) {
         const bool isEmpty = context.document.part<MocapLibrary>().data().isEmpty() &&
                              context.document.part<CalibrationPairs>().pairs().empty();
@@ -131,6 +134,8 @@ Task<bool> TabManager::saveToPath(DocumentTabPtr tab, QString path, BundleSaveOp
         if (!alive || indexOf(tab) < 0 || answer == UnsavedAnswer::cancel) co_return false;
         if (answer == UnsavedAnswer::save) options.includeTextures = options.includeMocap = true;
     }
+    if (tab->isClosing && isRecordedInto(*tab))
+        with_.recorder->stopRecording(nextTakeName(tab->editor.context().document.part<MocapLibrary>().data()));
     QString error;
     std::optional<FileStamp> changed;
     try {
@@ -174,6 +179,7 @@ Task<> TabManager::exportRuntime() {
     if (!alive || path.isEmpty()) co_return;
 
     const BusyTask busy(with_.tasks, label);
+    RuntimeModelJob job(tab);
     std::optional<QByteArray> model;
     QString refusal, error;
     tab->editor.context().commands.commitOpenEdits();
@@ -193,6 +199,7 @@ Task<> TabManager::exportRuntime() {
     }
     if (!alive) co_return;
     if (!error.isEmpty()) co_return tellNotSaved(error);
+    job.isDone = true;
     const Notice notice{.message = documentMessages().runtimeExportedPath(path),
                         .key = QStringLiteral("runtime-export")};
     with_.notices.showNotice(notice);

@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <map>
 
+#include <QCoroTimer>
 #include <QDir>
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include "app/base/background.h"
 #include "app/base/guarded.h"
 #include "app/base/log.h"
 #include "app/document/project/document_file_state.h"
@@ -17,6 +19,9 @@
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/mesh/mesh_notices.h"
+#include "app/tracker/library/mocap_library.h"
+#include "app/tracker/link/tracker_service.h"
+#include "platform/memory/system_memory.h"
 
 namespace quillo {
 
@@ -28,6 +33,12 @@ QString placeOf(const QString& path) {
     if (file.exists()) return file.canonicalFilePath();
     const QString folder = QFileInfo(file.absolutePath()).canonicalFilePath();
     return folder.isEmpty() ? QDir::cleanPath(file.absoluteFilePath()) : QDir(folder).filePath(file.fileName());
+}
+
+/// Panels may show the document a moment longer.
+Task<> giveBackMemoryOf(std::weak_ptr<DocumentTab> closed) {
+    while (!closed.expired()) co_await QCoro::sleepFor(std::chrono::milliseconds(100));
+    co_await runInBackground(platform::giveBackFreeMemory);
 }
 
 }  // namespace
@@ -120,6 +131,7 @@ void TabManager::removeTab(DocumentTabPtr tab) {
     tab->editor.setActive(false);
     bringToFront(current_);
     tab->editor.dispose();
+    spawn(giveBackMemoryOf(tab), "TabManager: memory");
 }
 
 void TabManager::recordRecent(DocumentTab& tab) {
@@ -135,6 +147,26 @@ void TabManager::recordRecent(DocumentTab& tab) {
 
 // ---- Closing ----
 
+/// A take that is being recorded: the document gets it only at the end.
+bool TabManager::isRecordedInto(DocumentTab& tab) const {
+    return with_.recorder && with_.recorder->recordsInto(tab.editor.context().document.part<MocapLibrary>());
+}
+
+/// Waits for the runtime models that are being made of one tab, or of all. False when one failed, which was told.
+Task<bool> TabManager::finishModels(DocumentTabPtr only) {
+    const WeakGuard alive = guard_.watch();
+    for (const DocumentTabPtr& tab : std::vector(tabs_)) {
+        if (only && tab != only) continue;
+        const int failed = tab->failedModels;
+        while (tab->models > 0) {
+            co_await QCoro::sleepFor(std::chrono::milliseconds(20));
+            if (!alive) co_return false;
+        }
+        if (tab->failedModels > failed) co_return false;
+    }
+    co_return true;
+}
+
 /// Asks about every change of one tab, or of all; also about those made while it asks and saves. Then forgets what the
 /// user gave up. False when the user wants to stay, or is being asked already.
 Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
@@ -149,15 +181,16 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
     std::map<DocumentTabPtr, qint64> discarded;  // the edits that the tab had then
     const auto isSettled = [&](const DocumentTabPtr& tab) {
         const DocumentFileState& files = tab->files();
-        if ((only && tab != only) || tab->isEmpty() || (!files.isModified() && !tab->draftingTool())) return true;
+        if ((only && tab != only) || tab->isEmpty()) return true;
+        if (!files.isModified() && !tab->draftingTool() && !isRecordedInto(*tab)) return true;
         const auto found = discarded.find(tab);
         return found != discarded.end() && found->second == files.edits();
     };
     for (;;) {
         co_await with_.saver.finishWrites();
         if (!alive) co_return false;
-        for (const DocumentTabPtr& tab : std::vector(tabs_))
-            if (!only || tab == only) closing.notify(tab);
+        const bool areModelsDone = co_await finishModels(only);
+        if (!alive || !areModelsDone) co_return false;
         const auto changed = std::find_if_not(tabs_.begin(), tabs_.end(), isSettled);
         if (changed == tabs_.end()) break;
         const DocumentTabPtr tab = *changed;
@@ -172,13 +205,17 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
         } else {
             if (CanvasTool* const tool = tab->draftingTool()) co_await tool->commitDraft();
             if (!alive || indexOf(tab) < 0) co_return false;
+            tab->isClosing = true;
             const BundleSaveOptions options;
             const bool isSaved = co_await saveTab(tab, options);
+            tab->isClosing = false;
             if (!alive || !isSaved) co_return false;
         }
     }
-    for (const auto& [tab, edits] : discarded)
+    for (const auto& [tab, edits] : discarded) {
+        if (isRecordedInto(*tab)) with_.recorder->dropRecording();
         if (tab->files().isModified()) tab->files().autosave.remove();
+    }
     co_return true;
 }
 

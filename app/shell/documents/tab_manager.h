@@ -18,6 +18,7 @@ class NoticeCentre;
 class ProjectLoader;
 class ProjectSaver;
 class StatusLine;
+class TrackerService;
 
 /// The open documents in the order of their tabs; there is always at least one, which may be empty.
 class TabManager final : public DocumentActions {
@@ -33,6 +34,7 @@ public:
         BackgroundTaskTracker& tasks;
         StatusLine& status;
         NoticeCentre& notices;
+        TrackerService* recorder = nullptr;  // null: nobody records
         std::function<void()> takeTypedText = [] {};  // into the document: it is about to be saved or closed
     };
     explicit TabManager(const Inputs& inputs);
@@ -72,8 +74,6 @@ public:
     Task<> closeCurrent() override;
     /// Before the app ends. False when the user wants to stay.
     Task<bool> prepareToClose();
-    /// Tells of each document that may close, before its changes are asked about: what still goes into it ends now.
-    Signal<DocumentTabPtr> closing;
 
     /// Saves one document where it lies, or asks where it shall. False when it wasn't saved, which was told then.
     Task<bool> saveTab(DocumentTabPtr tab, BundleSaveOptions options);
@@ -96,6 +96,8 @@ private:
     void tellNotSaved(const QString& reason);
 
     Task<bool> settleChanges(DocumentTabPtr only);
+    Task<bool> finishModels(DocumentTabPtr only);
+    bool isRecordedInto(DocumentTab& tab) const;
 
     /// -1 for a tab that was closed.
     int indexOf(const DocumentTabPtr& tab) const;

@@ -31,6 +31,8 @@
 #include "app/settings/database/migrations.h"
 #include "app/settings/database/preferences_store.h"
 #include "app/tracker/library/mocap_library.h"
+#include "app/tracker/link/phone_link_service.h"
+#include "app/tracker/link/tracker_service.h"
 #include "native/imaging/psd/psd_writer_testing.h"
 
 namespace quillo {
@@ -115,6 +117,9 @@ struct Studio {
     ProjectLoader loader{sections, workers, preferences, &notices};
     ProjectSaver saver{sections, nullptr};
     ScriptedDialogs dialogs;
+    PhoneLinkService phone;
+    MocapStoreService libraries{[this] { return &document().part<MocapLibrary>(); }};
+    TrackerService recorder{phone, libraries};
     TabManager tabs{{.session = {.core = builtEngine().core,
                                  .engine = builtEngine().engine,
                                  .workers = workers,
@@ -130,7 +135,8 @@ struct Studio {
                      .database = database,
                      .tasks = tasks,
                      .status = status,
-                     .notices = notices}};
+                     .notices = notices,
+                     .recorder = &recorder}};
 };
 
 struct TabManagerTest : testing::Test {
@@ -640,17 +646,58 @@ TEST_F(TabManagerTest, AsksBeforeAChangedDocumentIsClosed) {
     EXPECT_FALSE(QFile::exists(autosave)) << "the changes were given up";
 }
 
-TEST_F(TabManagerTest, AsksAboutWhatStillGoesIntoAClosingDocument) {
+TEST_F(TabManagerTest, ARecordingGoesOnUntilItsDocumentCloses) {
     Studio studio;
     studio.open(artwork);
     studio.open(artwork);
-    bool records = true;
-    const Subscription end = studio.tabs.closing.listen([&](const DocumentTabPtr& tab) {
-        if (std::exchange(records, false)) tab->files().markModified();
-    });
-    studio.dialogs.unsaved = {UnsavedAnswer::cancel};
-    EXPECT_FALSE(valueOf(studio.tabs.closeTab(0)));
-    EXPECT_TRUE(studio.tabs.tabs()[0]->files().isModified());
+    studio.tabs.tabs()[1]->files().markModified();
+    studio.tabs.switchTo(0);
+    const auto film = [&] { studio.phone.allFrames.notify(std::make_shared<const TrackerFrame>()); };
+    studio.recorder.startRecording();
+    film();
+    const auto closes = [&](std::deque<UnsavedAnswer> answers, std::deque<QString> places = {}) {
+        studio.dialogs.unsaved = std::move(answers);
+        studio.dialogs.savePaths = std::move(places);
+        const bool mayClose = valueOf(studio.tabs.prepareToClose());
+        EXPECT_TRUE(studio.dialogs.unsaved.empty());
+        return mayClose;
+    };
+    using enum UnsavedAnswer;
+    studio.dialogs.whileAskingUnsaved = film;
+    EXPECT_FALSE(closes({cancel}));
+    EXPECT_FALSE(closes({save}, {QString()})) << "no place chosen";
+    EXPECT_FALSE(closes({discard, cancel}));
+    EXPECT_TRUE(studio.recorder.isRecording());
+    EXPECT_FALSE(closes({save, cancel}, {project}));
+    EXPECT_FALSE(studio.recorder.isRecording());
+    const auto takes = [&] { return readProjectBundle(project).tracker.recordings; };
+    ASSERT_EQ(takes().size(), 1u);
+    EXPECT_EQ(takes()[0].frameCount(), 6);
+
+    studio.tabs.switchTo(0);
+    studio.recorder.startRecording();
+    finish(studio.tabs.save());
+    EXPECT_TRUE(studio.recorder.isRecording()) << "only a save before the end takes it";
+    EXPECT_TRUE(closes({discard, discard}));
+    EXPECT_FALSE(studio.recorder.isRecording());
+    EXPECT_EQ(takes().size(), 1u);
+}
+
+TEST_F(TabManagerTest, ClosesNothingWhileItsRuntimeModelIsMade) {
+    Studio studio;
+    studio.open(artwork);
+    studio.open(artwork);
+    const auto closesDuringExportTo = [&](const QString& path) {
+        studio.dialogs.savePaths = {path};
+        Task<> exporting = studio.tabs.exportRuntime();
+        const bool isClosed = valueOf(studio.tabs.closeTab(1));
+        EXPECT_EQ(QFile::exists(path), isClosed);
+        finish(std::move(exporting));
+        return isClosed;
+    };
+    EXPECT_FALSE(closesDuringExportTo(folder.filePath(QStringLiteral("missing/face.qilruntime"))));
+    EXPECT_EQ(studio.tabs.tabs().size(), 2u);
+    EXPECT_TRUE(closesDuringExportTo(folder.filePath(QStringLiteral("face.qilruntime"))));
 }
 
 TEST_F(TabManagerTest, AsksAboutChangesMadeWhileItAsks) {

@@ -48,6 +48,11 @@ std::optional<TrackerService::KeptTake> TrackerService::stopRecording(const QStr
     return kept;
 }
 
+void TrackerService::dropRecording() {
+    take_.reset();
+    notifyListeners();
+}
+
 bool TrackerService::addRecording(Recording recording) {
     MocapLibrary* const store = stores_.currentStore();
     if (!store) return false;

@@ -34,6 +34,8 @@ public:
     /// The take goes to the document in which it was begun; if that was closed, to the one in front. None for a take
     /// without frames.
     std::optional<KeptTake> stopRecording(const QString& name);
+    /// Ends it, and nobody gets the take.
+    void dropRecording();
     /// Tells where a recording went.
     Signal<const MocapLibrary*> recordingKept;
     /// False when no document is open.

@@ -54,13 +54,19 @@ private:
     Subscription opened_;
 };
 
+/// The rig is the artist's again, but for Mocap, where the chosen take is looked at.
+void letGoOfFace(MocapController& mocap, AppMode workspace) {
+    mocap.letGoOfFace();
+    if (workspace == AppMode::physical) mocap.showFaceAgain();
+}
+
 /// Gives a session that followed the phone back to the artist when the phone is let go of: `session.part<PhoneRelease>()`.
 class PhoneRelease {
 public:
-    PhoneRelease(const PhoneLinkService& link, MocapController& mocap, const MocapLibrary& library)
-        : changes_(link.listen([&link, &mocap, &library] {
+    PhoneRelease(const PhoneLinkService& link, MocapController& mocap, const AppOrchestrator& orchestrator)
+        : changes_(link.listen([&link, &mocap, &orchestrator] {
               if (link.state() == PhoneLinkService::State::disconnected && mocap.mode() == MocapSourceMode::live)
-                  mocap.letGoOfFace(library);
+                  letGoOfFace(mocap, orchestrator.workspace());
           })) {}
 
 private:
@@ -81,8 +87,7 @@ void letGoOfRigs(ServiceLocator& services, AppMode left, AppMode entered) {
     for (EditorSession* session : services.get<TabManager>().sessions()) {
         auto& mocap = session->context().part<MocapController>();
         const bool playsOn = mocap.isPlaying() && entered != AppMode::image;
-        if (mocap.mode() != MocapSourceMode::live && !playsOn)
-            mocap.letGoOfFace(session->context().document.part<MocapLibrary>());
+        if (mocap.mode() != MocapSourceMode::live && !playsOn) letGoOfFace(mocap, entered);
         if (isPerformingWorkspace(left) && !isPerformingWorkspace(entered)) endLiveDrive(session->context());
     }
 }
@@ -138,7 +143,7 @@ void addTrackerParts(ServiceLocator& services, SessionParts& parts) {
     });
     parts.provide<PhoneRelease>([&services](EditorContext& session) {
         return std::make_unique<PhoneRelease>(services.get<PhoneLinkService>(), session.part<MocapController>(),
-                                              session.document.part<MocapLibrary>());
+                                              services.get<AppOrchestrator>());
     });
     parts.provide<MocapController>([&services](EditorContext& session) {
         return std::make_unique<MocapController>(MocapController::Inputs{

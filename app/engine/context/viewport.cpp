@@ -8,10 +8,12 @@ namespace quillo {
 namespace {
 
 constexpr double kFitMargin = 100;  // both sides together
-constexpr double kSmallestFit = 0.1;
 constexpr double kLargestFit = 5.0;
 
 bool isPositive(QSizeF size) { return size.width() > 0 && size.height() > 0; }
+
+/// What a fitted document may take of a side of the canvas: at least half.
+double roomIn(double side) { return std::max(side - kFitMargin, side / 2); }
 
 }  // namespace
 
@@ -39,8 +41,7 @@ void Viewport::setSize(QSizeF size) {
 
 void Viewport::fitToView(QSizeF document) {
     if (!isPositive(size_) || !isPositive(document)) return;
-    const double fit = std::min((size_.width() - kFitMargin) / document.width(), (size_.height() - kFitMargin) / document.height());
-    const double scale = std::clamp(fit, kSmallestFit, kLargestFit);
+    const double scale = std::min({roomIn(size_.width()) / document.width(), roomIn(size_.height()) / document.height(), kLargestFit});
     QTransform transform = QTransform::fromTranslate(size_.width() / 2, size_.height() / 2);
     transform.scale(scale, scale);
     transform.translate(-document.width() / 2, -document.height() / 2);

@@ -10,7 +10,8 @@ TEST(Viewport, FitsTheDocumentWithinBounds) {
         QSizeF canvas, document;
         double scale;
     };
-    for (const Case& c : {Case{{1100, 700}, {2000, 1000}, 0.5}, Case{{1100, 700}, {10, 10}, 5.0}, Case{{300, 300}, {90000, 90000}, 0.1}}) {
+    for (const Case& c : {Case{{1100, 700}, {2000, 1000}, 0.5}, Case{{1100, 700}, {10, 10}, 5.0},
+                          Case{{300, 300}, {100000, 10}, 0.002}, Case{{90, 900}, {900, 900}, 0.05}}) {
         Viewport view;
         view.setSize(c.canvas);
         view.fitToView(c.document);

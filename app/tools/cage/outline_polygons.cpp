@@ -13,15 +13,6 @@ namespace {
 
 double length(QPointF vector) { return std::hypot(vector.x(), vector.y()); }
 
-double signedArea(const Polygon& polygon) {
-    double twice = 0;
-    for (std::size_t i = 0; i < polygon.size(); ++i) {
-        const QPointF a = polygon[i], b = polygon[(i + 1) % polygon.size()];
-        twice += a.x() * b.y() - b.x() * a.y();
-    }
-    return twice / 2;
-}
-
 /// Places at these distances from the first corner, in ascending order, along the closed outline.
 Polygon placesAlong(const Polygon& corners, std::size_t count, double perimeter) {
     Polygon places;

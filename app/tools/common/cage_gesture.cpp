@@ -63,4 +63,13 @@ bool isInLasso(std::span<const QPointF> lasso, QPointF point) {
     return isInside;
 }
 
+double signedArea(std::span<const QPointF> polygon) {
+    double twice = 0;
+    for (std::size_t i = 0; i < polygon.size(); ++i) {
+        const QPointF a = polygon[i], b = polygon[(i + 1) % polygon.size()];
+        twice += a.x() * b.y() - b.x() * a.y();
+    }
+    return twice / 2;
+}
+
 }  // namespace quillo

@@ -41,5 +41,7 @@ void prepareSelectedLayer(EditorContext& context);
 
 /// By the even-odd rule; the last point joins the first. Below three points nothing is inside.
 bool isInLasso(std::span<const QPointF> lasso, QPointF point);
+/// What a polygon encloses; its sign tells which way round it runs.
+double signedArea(std::span<const QPointF> polygon);
 
 }  // namespace quillo

@@ -40,6 +40,8 @@ TEST(Lattice, BendsTheDrawingAsOneStep) {
     LatticeSession session;
     session.drag({0, 0}, {{100, 0}, {100, 100}});
     EXPECT_FALSE(session.tool.isDeforming()) << "too short a lasso";
+    session.drag({0, 0}, {{25, 26}, {50, 50}, {75, 74}, {100, 100}});
+    EXPECT_FALSE(session.tool.isDeforming()) << "a straight drag";
     session.lasso();
     ASSERT_TRUE(session.tool.isDeforming());
     session.drag({0, 0}, {{-10, -10}});

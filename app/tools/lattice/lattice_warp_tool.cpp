@@ -24,6 +24,7 @@ namespace {
 // Pixels of the screen.
 constexpr double kTangentRadius = 8;
 constexpr double kNodeRadius = 11;
+constexpr double kLeastWidth = 2;  // of what is lassoed
 constexpr std::size_t kLeastLasso = 4;
 constexpr double kRegularisation = 1;
 
@@ -98,7 +99,7 @@ void LatticeWarpTool::release(const CanvasPointer&) {
     grip_.reset();
     if (!warp_) {
         edit().commit();
-        if (lasso_.size() >= kLeastLasso && setUp())
+        if (lasso_.size() >= kLeastLasso && enclosesSomething() && setUp())
             edit().begin(
                 [this] {
                     warp_->cage.commit();
@@ -111,6 +112,23 @@ void LatticeWarpTool::release(const CanvasPointer&) {
         lasso_.clear();
     }
     notifyListeners();
+}
+
+std::vector<QPointF> LatticeWarpTool::lassoInDocument(int layer) const {
+    const LayerPlacement placement = LayerGeometry(context_.document.layers).placementOf(layer);
+    std::vector<QPointF> lasso = lasso_;
+    for (QPointF& point : lasso) point = placement.toDocument(point);
+    return lasso;
+}
+
+/// A straight drag doesn't.
+bool LatticeWarpTool::enclosesSomething() const {
+    const std::optional<int> layer = context_.document.selection.firstId();
+    if (!layer) return false;
+    const std::vector<QPointF> lasso = lassoInDocument(*layer);
+    const QRectF box = boundsOf(lasso);
+    const double width = std::abs(signedArea(lasso)) / std::hypot(box.width(), box.height());
+    return width * context_.viewport.scale() >= kLeastWidth;
 }
 
 /// Finds what lies in the lasso. False when there is nothing to bend.
@@ -208,10 +226,7 @@ void LatticeWarpTool::paint(QPainter& painter) {
     if (!warp_) {
         const std::optional<int> layer = context_.document.selection.firstId();
         if (!layer || lasso_.empty()) return;
-        const LayerPlacement placement = geometry.placementOf(*layer);
-        std::vector<QPointF> lasso = lasso_;
-        for (QPointF& point : lasso) point = placement.toDocument(point);
-        return gizmos.lassoPolygon(lasso);
+        return gizmos.lassoPolygon(lassoInDocument(*layer));
     }
     using Handle = WarpGrid::Handle;
     using enum Handle::Kind;

@@ -66,6 +66,8 @@ private:
         QPointF offset{};  // from the pointer to the handle
     };
 
+    std::vector<QPointF> lassoInDocument(int layer) const;
+    bool enclosesSomething() const;
     bool setUp();
     void pick(QPointF point);
     void apply();

@@ -2,10 +2,12 @@
 
 #include <utility>
 
+#include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/tracker/drive/frame_drive.h"
 #include "app/tracker/drive/live_drive.h"
 #include "app/tracker/drive/tracker_drive_settings.h"
+#include "app/tracker/library/mocap_library.h"
 #include "app/tracker/playback/mocap_controller.h"
 
 namespace quillo {
@@ -20,7 +22,9 @@ MocapBridge::MocapBridge(EditorContext& session)
           const LiveDriveParts on = trackedParts(session_);
           endLiveDrive(session_, {.head = !on.head, .expressions = !on.expressions});
           passOn(mocap_.currentFrame());
-      })) {
+      })),
+      takes_(session.document.part<MocapLibrary>().listen(
+          [this] { mocap_.followLibrary(session_.document.part<MocapLibrary>()); })) {
     auto& release = session.part<TrackerRelease>();
     release.release = [this] { resetTrackerDrivenExpressions(session_); };
     release.resume = [this] { isBlocked && isBlocked() ? moveAgain() : passOn(mocap_.currentFrame()); };

@@ -33,6 +33,7 @@ private:
     Subscription changes_;
     Subscription choices_;
     Subscription switches_;
+    Subscription takes_;
 };
 
 }  // namespace quillo

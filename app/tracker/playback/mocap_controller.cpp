@@ -22,9 +22,13 @@ MocapController::MocapController(Inputs inputs) : with_(std::move(inputs)) {
 }
 
 void MocapController::reset() {
-    resetPlayback();
     mode_ = MocapSourceMode::manual;
     currentFrame_ = std::make_shared<const TrackerFrame>();
+    dropTake();
+}
+
+void MocapController::dropTake() {
+    resetPlayback();
     recording_.reset();
     take_.reset();
     decoded_.clear();
@@ -106,19 +110,30 @@ void MocapController::selectRecordedSource(const MocapLibrary& library) {
 
 void MocapController::showTakeAgain() {
     choose(MocapSourceMode::recorded);
-    if (frameCount() > 0) showFrame(index_);
-    tellState();
+    showFaceAgain();
 }
 
-void MocapController::letGoOfFace(const MocapLibrary& library) {
-    const bool hasTake = take_ && std::ranges::any_of(library.data().recordings, [this](const Recording& take) {
-        return take.id() == recording_->id();
-    });
-    if (!hasTake) return reset();
+void MocapController::letGoOfFace() {
+    if (!take_) return reset();
     isPlaying_ = false;
     mode_ = MocapSourceMode::recorded;
     currentFrame_ = std::make_shared<const TrackerFrame>();
     tellState();
+}
+
+void MocapController::showFaceAgain() {
+    if (frameCount() > 0) showFrame(index_);
+    tellState();
+}
+
+void MocapController::followLibrary(const MocapLibrary& library) {
+    if (!recording_) return;
+    const std::vector<Recording>& takes = library.data().recordings;
+    if (const auto take = std::ranges::find(takes, recording_->id(), &Recording::id); take != takes.end()) {
+        recording_ = *take;
+    } else {
+        mode_ == MocapSourceMode::recorded ? reset() : dropTake();
+    }
 }
 
 // ---- Playing ----

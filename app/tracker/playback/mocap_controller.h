@@ -46,9 +46,12 @@ public:
     void playRecording(const Recording& recording);
     /// Back to the take that was played last, or to the library's first. Nothing when there is none.
     void selectRecordedSource(const MocapLibrary& library);
-    /// Nothing drives the session any more, until another frame comes. The take stays chosen, at its place, unless it was
-    /// deleted.
-    void letGoOfFace(const MocapLibrary& library);
+    /// Nothing drives the session any more, until another frame comes. The take stays chosen, at its place.
+    void letGoOfFace();
+    /// Shows the chosen take again, which was let go of. Nobody asked for it: a head that the artist has turned stays.
+    void showFaceAgain();
+    /// After the library changed: the take goes by its new name, and is gone when it was deleted.
+    void followLibrary(const MocapLibrary& library);
 
     // The take. It stays loaded while another source drives.
 
@@ -83,6 +86,7 @@ private:
     void setLiveFrame(const TrackerFramePtr& frame);
     bool showsNothing() const;
     void showTakeAgain();
+    void dropTake();
     void resetPlayback();
     void choose(MocapSourceMode mode);
     void bumpRevision() { revision_.set(revision_.value() + 1); }

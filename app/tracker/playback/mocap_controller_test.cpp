@@ -100,31 +100,53 @@ TEST_F(MocapPlayer, FollowsOneSource) {
 
 TEST_F(MocapPlayer, KeepsTheTakeAndItsPlaceWithoutItsFace) {
     const Recording take = takeAt({1, 2, 3});
-    MocapLibrary library;
-    library.update([&](TrackerDataSet& data) { data.recordings = {take}; });
     mocap.playRecording(take);
     mocap.seekToFrame(1);
-    mocap.letGoOfFace(library);
+    mocap.letGoOfFace();
     EXPECT_EQ(shown(), "none");
     EXPECT_EQ(mocap.mode(), MocapSourceMode::recorded);
+    mocap.showFaceAgain();
+    EXPECT_EQ(shown(), "2");
+    mocap.letGoOfFace();
     mocap.playRecording(take);
     EXPECT_EQ(shown(), "2");
     mocap.playRecording(take);
     EXPECT_EQ(shown(), "1") << "from the start, when it is shown already";
 
     mocap.seekToFrame(1);
-    mocap.letGoOfFace(library);
+    mocap.letGoOfFace();
     isInFront = true;
     phone.notify(std::make_shared<const TrackerFrame>(TrackerFrame{.label = "live"}));
     EXPECT_EQ(shown(), "live") << "the phone needn't wait for a face that nobody sees";
-    mocap.letGoOfFace(library);
+    mocap.letGoOfFace();
     mocap.togglePlay();
     mocap.advance(0);
     EXPECT_EQ(shown(), "2");
+}
 
-    library.replaceAll({});
-    mocap.letGoOfFace(library);
-    EXPECT_FALSE(mocap.recording());
+TEST_F(MocapPlayer, FollowsWhatBecomesOfItsTake) {
+    MocapLibrary library;
+    const Subscription follower = library.listen([&] { mocap.followLibrary(library); });
+    const auto remove = [&] {
+        library.update([](TrackerDataSet& data) { data.recordings.erase(data.recordings.begin()); });
+    };
+    library.update([](TrackerDataSet& data) { data.recordings = {takeAt({1, 2}), takeAt({3, 4}), takeAt({5, 6})}; });
+    mocap.playRecording(library.data().recordings[0]);
+    mocap.seekToFrame(1);
+    library.update([](TrackerDataSet& data) { data.recordings[0].rename("Smile"); });
+    EXPECT_EQ(mocap.recording()->name(), "Smile");
+    EXPECT_EQ(shown(), "2") << "stays where it was";
+
+    remove();
+    EXPECT_EQ(shown(), "none");
+    mocap.selectRecordedSource(library);
+    EXPECT_EQ(shown(), "3");
+    mocap.goLive();
+    remove();
+    EXPECT_EQ(mocap.mode(), MocapSourceMode::live);
+    EXPECT_EQ(mocap.frameCount(), 0) << "the timeline has nothing of it either";
+    mocap.selectRecordedSource(library);
+    EXPECT_EQ(shown(), "5");
 }
 
 TEST_F(MocapPlayer, FollowsThePhoneWhileItShowsNothingElse) {
@@ -223,7 +245,7 @@ TEST(MocapBridge, AHeadThatTheArtistTookStaysUntilTheTakeIsWantedAgain) {
     EXPECT_GT(turns, 0);
     mocap.advance(100);
     EXPECT_FALSE(mocap.isPlaying());
-    mocap.letGoOfFace(library);
+    mocap.letGoOfFace();
     EXPECT_EQ(rig.headTurns, turns);
     mocap.seekToFrame(1);
     EXPECT_EQ(rig.headTurns, turns + 1);

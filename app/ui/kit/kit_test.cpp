@@ -17,6 +17,7 @@
 #include "app/ui/kit/state_box.h"
 #include "app/ui/kit/text.h"
 #include "app/ui/kit/text_field.h"
+#include "app/ui/kit/vertical_label.h"
 #include "app/ui/view/boxes.h"
 #include "app/ui/view/panel.h"
 
@@ -194,6 +195,27 @@ TEST(PaintPace, leavesTimeBetweenSlowPaintingsAlsoToOtherWindows) {
     EXPECT_LT(slow.milliseconds() + quick.milliseconds(), 0.8 * double(time.elapsed()));
 }
 
+TEST(PaintPace, answersSoonAfterAStandstill) {
+    struct SlowWindow final : QWidget {
+        void paintEvent(QPaintEvent*) override {
+            if (sinceStandstill.isValid()) pause = sinceStandstill.elapsed();
+            if (standsStill) QTest::qSleep(1200);
+            if (std::exchange(standsStill, false)) sinceStandstill.start();
+            update();
+        }
+        bool standsStill = false;
+        QElapsedTimer sinceStandstill;
+        std::optional<qint64> pause;
+    };
+    prepareKit();
+    SlowWindow window;
+    window.show();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+    window.standsStill = true;
+    ASSERT_TRUE(QTest::qWaitFor([&] { return window.pause.has_value(); }));
+    EXPECT_LT(*window.pause, 500);
+}
+
 TEST(Theme, reachesControlsAndStockLabelsStayPlain) {
     TestPanel panel([&] { return view<KText>({.text = "text", .style = &TextStyleSet::bodyPrimary}); });
     const int before = panel.findChild<KText*>()->sizeHint().height();
@@ -241,6 +263,18 @@ TEST(TextStyle, followsLanguageAndHeadingColors) {
     EXPECT_DOUBLE_EQ(style.size, 10.8);
     EXPECT_EQ(style.letterSpacing, 0.0);
     EXPECT_EQ(style.families, (QStringList{"Geist", "Noto Sans JP"}));
+
+    KVerticalLabel label;
+    label.setProps({.text = QStringLiteral("ー"), .gap = 0});
+    label.resize(16, 16);
+    const QImage dash = label.grab().toImage();
+    const auto inkIn = [&](QRect part) {
+        int ink = 0;
+        for (int x = part.left(); x <= part.right(); ++x)
+            for (int y = part.top(); y <= part.bottom(); ++y) ink += dash.pixel(x, y) != dash.pixel(0, 0);
+        return ink;
+    };
+    EXPECT_GT(inkIn({6, 0, 4, 16}), 2 * inkIn({0, 6, 16, 4})) << "upright, not as the sign for one";
     applyLanguage({});
 }
 

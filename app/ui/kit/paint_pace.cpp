@@ -1,5 +1,6 @@
 #include "app/ui/kit/paint_pace.h"
 
+#include <algorithm>
 #include <chrono>
 #include <map>
 
@@ -13,6 +14,8 @@ namespace quillo {
 namespace {
 
 using Clock = std::chrono::steady_clock;
+
+constexpr std::chrono::milliseconds kLongestPause{250};  // after a standstill the window has to answer again
 
 class PaintPace final : public QObject {
 public:
@@ -34,7 +37,7 @@ public:
         object->event(event);
         const Clock::duration taken = Clock::now() - start;
         painting_ += taken;
-        pauses_[object] = free + taken / 2;
+        pauses_[object] = free + std::min<Clock::duration>(taken / 2, kLongestPause);
         return true;
     }
 

@@ -53,7 +53,7 @@ ControlInfo KSlider::info() const {
 QSize KSlider::sizeHint() const { return {220, qRound(theme().panel.rowSmall)}; }
 
 QSize KSlider::minimumSizeHint() const {
-    return {int(std::ceil(roomBefore() + kLeastTrack + roomBehind())), sizeHint().height()};
+    return {int(std::ceil(roomBefore() + kLeastTrack + edge() + inset())), sizeHint().height()};
 }
 
 double KSlider::stepFor(Qt::KeyboardModifiers modifiers) const {
@@ -78,16 +78,18 @@ double KSlider::roomBefore() const {
     return edge() + label + theme().spacing.sm + inset();
 }
 
-double KSlider::roomBehind() const {
+/// With the gap before it; none where the track needs the room.
+double KSlider::roomForValue() const {
     const QString& value = valueText_.get();
-    if (value.isEmpty() && props_.valueTextWidth < 0) return edge() + inset();
-    const double width = props_.valueTextWidth >= 0 ? props_.valueTextWidth : textWidth(value, text().bodySecondary());
-    return edge() + width + theme().spacing.sm + inset();
+    if (value.isEmpty() && props_.valueTextWidth < 0) return 0;
+    const double room = theme().spacing.sm + (props_.valueTextWidth >= 0 ? props_.valueTextWidth
+                                                                         : textWidth(value, text().bodySecondary()));
+    return minimumSizeHint().width() + room <= width() ? room : 0;
 }
 
 KSlider::Track KSlider::track() const {
     const double left = roomBefore();
-    return {left, std::max(0.0, width() - left - roomBehind())};
+    return {left, std::max(0.0, width() - left - roomForValue() - edge() - inset())};
 }
 
 double KSlider::thumbShare() const {
@@ -274,9 +276,11 @@ void KSlider::paint(QPainter& painter) {
 
     const double gap = inset() + theme.spacing.sm;
     paintText(painter, QRectF(edge(), 0, track.left - gap - edge(), height()), props_.label, style);
-    const double end = track.at(1) + gap;
-    paintText(painter, QRectF(end, 0, width() - edge() - end, height()), valueText_.get(), style,
-              Qt::AlignRight | Qt::AlignVCenter);
+    if (roomForValue() > 0) {
+        const double end = track.at(1) + gap;
+        paintText(painter, QRectF(end, 0, width() - edge() - end, height()), valueText_.get(), style,
+                  Qt::AlignRight | Qt::AlignVCenter);
+    }
 
     painter.fillRect(QRectF(track.left, middle - line / 2, track.width, line), withOpacity(colors.textSecondary, 0.5));
     const auto markAt = [&](double x, const QColor& color) {

@@ -17,7 +17,7 @@ public:
     struct Props {
         QString label = {};
         double labelWidth = -1;  // so that the tracks of several rows begin on one line
-        Live<QString> valueText = {};
+        Live<QString> valueText = {};  // left out where room is short
         double valueTextWidth = -1;
         QString tooltip = {};
         QString name = {};  // for assistive technology, in place of the label
@@ -93,7 +93,7 @@ private:
     double edge() const;
     double inset() const;  // of the track, so that the thumb has room
     double roomBefore() const;
-    double roomBehind() const;
+    double roomForValue() const;
     Track track() const;
     double thumbShare() const;
     double thumbSide() const { return theme().sizes.iconSmall; }

@@ -7,6 +7,9 @@ namespace quillo {
 
 namespace {
 
+/// Long vowels, dashes, quotes and brackets follow the line of writing. A long vowel that lay flat would read as "one".
+constexpr QStringView kTurnedWithLine = u"ー～—…“”「」（）";
+
 QStringList charactersOf(const QString& text) {
     QStringList characters;
     QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
@@ -28,7 +31,16 @@ void paintStacked(QPainter& painter, const QRectF& rect, const QString& text, co
     double y = centred ? rect.top() + (rect.height() - lengthOf(text, style)) / 2 : rect.top() + gap;
     for (const QString& character : charactersOf(text)) {
         if (y + line > rect.bottom() + 1) return;
-        paintText(painter, QRectF(rect.left(), y, rect.width(), line), character, style, Qt::AlignCenter);
+        const QRectF place(rect.left(), y, rect.width(), line);
+        if (kTurnedWithLine.contains(character)) {
+            painter.save();
+            painter.translate(place.center());
+            painter.rotate(90);
+            paintText(painter, place.translated(-place.center()), character, style, Qt::AlignCenter);
+            painter.restore();
+        } else {
+            paintText(painter, place, character, style, Qt::AlignCenter);
+        }
         y += line;
     }
 }

@@ -33,6 +33,7 @@ TEST_F(TakePanels, TransportPlaysLoopsAndSeeks) {
     EXPECT_EQ(bar.sizeHint().height(), 0) << "no take yet";
     play(101);
     ShownPanel shown(bar, {700, 28});
+    EXPECT_LE(bar.minimumSizeHint().width(), 200) << "fits into the narrowest dock";
     shown.press("Play");
     EXPECT_TRUE(mocap.isPlaying());
     shown.press("Pause");

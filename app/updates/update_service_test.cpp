@@ -174,9 +174,12 @@ TEST_F(UpdateServiceTest, TrustsNothingUnsignedMisnamedOrTooLong) {
     }
     package["filename"] = "p.nupkg";
     site.publish({{"version", "1.1.0"}, {"artifacts", {package}}});
-    site.files["/p.nupkg"] = "package and more";
-    EXPECT_EQ(prepare(updates, valueOf(updates.checkForUpdate())),
-              "! The update failed verification and was discarded.");
+    for (const char* other : {"package and more", "PACKAGE"}) {
+        site.files["/p.nupkg"] = other;
+        EXPECT_EQ(prepare(updates, valueOf(updates.checkForUpdate())),
+                  "! The update failed verification and was discarded.")
+            << other;
+    }
     EXPECT_FALSE(QFile::exists(folder.filePath("downloads/p.nupkg")));
 }
 

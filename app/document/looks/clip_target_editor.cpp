@@ -9,6 +9,7 @@
 #include "app/document/model/document_state.h"
 #include "app/document/project/document_file_state.h"
 #include "app/engine/context/editor_context.h"
+#include "app/engine/context/workspace_port.h"
 
 namespace quillo {
 
@@ -30,7 +31,11 @@ void addImages(const LayerModel& layers, const LayerNode* layer, OrderedSet<int>
 }  // namespace
 
 ClipTargetEditor::ClipTargetEditor(EditorContext& context)
-    : context_(context), finishWhenAsked_(context.commands.openEditsMustEnd().listen([this] { finish(); })) {}
+    : context_(context),
+      finishWhenAsked_(context.commands.openEditsMustEnd().listen([this] { finish(); })),
+      finishWhenLeft_(context.workspace.listen([this] {
+          if (pick_ && pick_->workspace != context_.workspace.workspace()) finish();
+      })) {}
 
 ValueNotifier<std::vector<int>>& ClipTargetEditor::targetsOf(int image) const {
     return context_.document.layers.looks().clipTargetsOf(image);
@@ -43,7 +48,8 @@ void ClipTargetEditor::start(int layer) {
     OrderedSet<int> images;
     addImages(context_.document.layers, context_.document.layers.layerNodeById(layer), images);
     if (images.empty()) return;
-    Pick pick{layer, {}, context_.document.selection.listen([this] { followSelection(); })};
+    Pick pick{layer, context_.workspace.workspace(), {},
+              context_.document.selection.listen([this] { followSelection(); })};
     for (const int image : images) pick.images.push_back({image, targetsOf(image).value()});
     pick_ = std::move(pick);
     followSelection();

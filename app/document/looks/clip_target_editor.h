@@ -4,14 +4,16 @@
 #include <vector>
 
 #include "app/base/change_notifier.h"
+#include "app/base/shell_enums.h"
 #include "app/engine/context/editor_part.h"
 
 namespace quillo {
 
 struct EditorContext;
 
-/// Clips a layer to those that the artist selects, on the canvas or in a list, until they finish. The canvas shows each
-/// choice at once; all of it is one undo step. For a unified image it clips the images that it is made of.
+/// Clips a layer to those that the artist selects, on the canvas or in a list, until they finish or leave the
+/// workspace. The canvas shows each choice at once; all of it is one undo step. For a unified image it clips the images
+/// that it is made of.
 class ClipTargetEditor final : public ChangeNotifier, public EditorPart {
 public:
     explicit ClipTargetEditor(EditorContext& context);
@@ -37,6 +39,7 @@ private:
     };
     struct Pick {
         int layer;
+        AppMode workspace;  // only there is it seen that a pick is on
         std::vector<Clipped> images;
         Subscription selection;
     };
@@ -49,6 +52,7 @@ private:
     EditorContext& context_;
     std::optional<Pick> pick_;
     Subscription finishWhenAsked_;
+    Subscription finishWhenLeft_;
 };
 
 }  // namespace quillo

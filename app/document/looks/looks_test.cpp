@@ -65,6 +65,15 @@ TEST(ClipTargetEditor, clipsToWhatIsSelectedUntilItEnds) {
     EXPECT_THAT(session.targets(), ElementsAre(3, 2));
     session.commands.undo();
     EXPECT_THAT(session.targets(), ElementsAre());
+
+    editor.start(1);
+    selection.select(3);
+    session.workspace.chooseTool(AppTool::ffd);
+    EXPECT_EQ(editor.layer(), 1);
+    session.workspace.enterWorkspace(AppMode::rig);  // where no pick is seen
+    selection.select(2);
+    EXPECT_THAT(session.targets(), ElementsAre(3));
+    EXPECT_EQ(session.commands.undoList().size(), 1u);
 }
 
 TEST(LayerLooksEditor, changesSeveralLayersInOneStep) {

@@ -86,17 +86,17 @@ TEST(LayerSelection, FollowsClicks) {
 
 TEST(LayerSelection, ShiftSelectsTheRowsBetween) {
     LayerSelection selection;
-    const int rows[] = {4, 8, 2, 6};
-    selectRow(selection, 2, rows, {.range = true});  // no anchor yet
-    EXPECT_EQ(idsOf(selection.selectedIds()), (std::vector{2}));
-    selectRow(selection, 4, rows, {.range = true});
-    EXPECT_EQ(idsOf(selection.selectedIds()), (std::vector{4, 8, 2}));
-    selectRow(selection, 6, rows, {.range = true});  // the anchor stays
-    EXPECT_EQ(idsOf(selection.selectedIds()), (std::vector{2, 6}));
-    selectRow(selection, 8, rows, {.toggle = true});
-    EXPECT_EQ(idsOf(selection.selectedIds()), (std::vector{2, 6, 8}));
-    selectRow(selection, 77, rows, {.range = true});
-    EXPECT_EQ(idsOf(selection.selectedIds()), (std::vector{77}));
+    const int rows[] = {4, 8, 2, 6, 8};  // one layer has two
+    const auto click = [&](std::size_t row, SelectionKeys keys, std::size_t clickedBefore = 99) {
+        selectRow(selection, rows, row, clickedBefore, keys);
+        return idsOf(selection.selectedIds());
+    };
+    EXPECT_EQ(click(2, {.range = true}), (std::vector{2}));  // no anchor yet
+    EXPECT_EQ(click(0, {.range = true}), (std::vector{4, 8, 2}));
+    EXPECT_EQ(click(3, {.range = true}), (std::vector{2, 6}));  // the anchor stays
+    EXPECT_EQ(click(4, {.toggle = true}), (std::vector{2, 6, 8}));
+    EXPECT_EQ(click(3, {.range = true}, 4), (std::vector{6, 8}));
+    EXPECT_EQ(click(3, {.range = true}, 0), (std::vector{8, 2, 6})) << "another one was selected on the canvas";
 }
 
 TEST(LayerPicker, StepsThroughTheStackOfVisibleLayers) {

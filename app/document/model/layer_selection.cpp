@@ -37,17 +37,17 @@ void LayerSelection::setPoints(OrderedSet<CageNodeRef> cagePoints, OrderedSet<Ph
     notifyListeners();
 }
 
-void selectRow(LayerSelection& selection, int id, std::span<const int> rowOrder, SelectionKeys keys) {
-    if (!keys.range) return selection.select(id, keys.toggle);
+void selectRow(LayerSelection& selection, std::span<const int> rows, std::size_t clicked, std::size_t clickedBefore,
+               SelectionKeys keys) {
+    if (!keys.range) return selection.select(rows[clicked], keys.toggle);
 
-    const auto rowOf = [&](std::optional<int> layer) {
-        return layer ? std::find(rowOrder.begin(), rowOrder.end(), *layer) : rowOrder.end();
-    };
-    auto first = rowOf(selection.primaryId());
-    auto last = rowOf(id);
-    if (first == rowOrder.end() || last == rowOrder.end()) return selection.select(id);
-    if (last < first) std::swap(first, last);
-    selection.setAll(OrderedSet<int>(first, last + 1));
+    const std::optional<int> primary = selection.primaryId();
+    std::size_t begin = clickedBefore;
+    if (begin >= rows.size() || rows[begin] != primary)
+        begin = std::size_t(std::ranges::find(rows, primary) - rows.begin());
+    if (begin == rows.size()) return selection.select(rows[clicked]);
+    const auto [first, last] = std::minmax(begin, clicked);
+    selection.setAll(OrderedSet<int>(rows.begin() + std::ptrdiff_t(first), rows.begin() + std::ptrdiff_t(last) + 1));
 }
 
 }  // namespace quillo

@@ -43,7 +43,9 @@ struct SelectionKeys {
     bool toggle = false;  // Control or Meta
 };
 
-/// A click on a row of a list of layers. `rowOrder` holds the ids of its rows from top to bottom.
-void selectRow(LayerSelection& selection, int id, std::span<const int> rowOrder, SelectionKeys keys);
+/// A click on a row of a list of layers. `rows` holds the layer of each from top to bottom; a layer may have several. A
+/// range begins at the primary layer's row: the one that was clicked before, if it is that layer's, else its first one.
+void selectRow(LayerSelection& selection, std::span<const int> rows, std::size_t clicked, std::size_t clickedBefore,
+               SelectionKeys keys);
 
 }  // namespace quillo

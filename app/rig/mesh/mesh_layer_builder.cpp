@@ -3,6 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include <QCoroFuture>
+#include <QPromise>
+
 #include "app/base/ids.h"
 #include "app/base/listed.h"
 #include "app/base/log.h"
@@ -161,7 +164,28 @@ Task<bool> MeshLayerBuilder::buildPoseLayer(std::vector<int> layers, MeshSpacing
     co_return false;
 }
 
+bool MeshLayerBuilder::isUniting(const std::vector<int>& members) const {
+    return uniting_.contains(std::set<int>(members.begin(), members.end()));
+}
+
 Task<bool> MeshLayerBuilder::createUnifiedImage(std::vector<int> members, CageShape cage) {
+    const std::set<int> images(members.begin(), members.end());
+    if (const auto first = uniting_.find(images); first != uniting_.end()) {
+        const QFuture<void> isMade = first->second;
+        co_await isMade;
+        co_return false;
+    }
+    QPromise<void> done;
+    done.start();
+    uniting_[images] = done.future();
+    const WeakGuard alive = guard_.watch();
+    const bool isMade = co_await unite(std::move(members), std::move(cage));
+    if (alive) uniting_.erase(images);
+    done.finish();
+    co_return isMade;
+}
+
+Task<bool> MeshLayerBuilder::unite(std::vector<int> members, CageShape cage) {
     const WeakGuard alive = guard_.watch();
     try {
         DocumentState& document = context_.document;

@@ -1,7 +1,11 @@
 #pragma once
 
+#include <map>
 #include <optional>
+#include <set>
 #include <vector>
+
+#include <QFuture>
 
 #include "app/base/lifetime_guard.h"
 #include "app/base/task.h"
@@ -26,8 +30,9 @@ public:
     /// image alone, which is bound in its place.
     Task<bool> buildPoseLayer(std::vector<int> layers, MeshSpacing spacing);
     /// One image made of two or more image layers. `cage` is in document pixels. What the layers rode on carries the
-    /// image from now on.
+    /// image from now on. While one is being made of the same layers, it only waits for that one.
     Task<bool> createUnifiedImage(std::vector<int> members, CageShape cage = {});
+    bool isUniting(const std::vector<int>& members) const;
 
     struct VerifiedMesh {
         HuggingMesh mesh;
@@ -37,6 +42,7 @@ public:
     Task<std::optional<VerifiedMesh>> buildVerifiedMesh(std::vector<int> members);
 
 private:
+    Task<bool> unite(std::vector<int> members, CageShape cage);
     std::vector<QPainterPath> outlinesOf(const std::vector<int>& layers) const;
     QPainterPath cornersOf(int layer) const;
     std::vector<float> verticesFrom(QPoint topLeft, const std::vector<int>& layers) const;
@@ -46,6 +52,7 @@ private:
     EditorContext& context_;
     const EngineWorkerService& workers_;
     RemeshService& remesh_;
+    std::map<std::set<int>, QFuture<void>> uniting_;  // by the layers that become one image
     LifetimeGuard guard_;
 };
 

@@ -147,6 +147,18 @@ TEST(MeshLayerBuilder, UnitesLayersOfATurnedHeadAsTheyWereDrawn) {
     EXPECT_TRUE(session.posesOf(unified).empty());
 }
 
+TEST(MeshLayerBuilder, ASecondClickMakesNoSecondImageOfTheSameLayers) {
+    DiscSession session;
+    session.addDisc(3, 60, {60, 120});
+    auto first = session.builder.createUnifiedImage({1, 2}), second = session.builder.createUnifiedImage({2, 1});
+    auto other = session.builder.createUnifiedImage({1, 3});
+    EXPECT_FALSE(valueOf(std::move(second)));
+    EXPECT_EQ(session.commands.undoList().size(), 1u) << "it ends with the first";
+    EXPECT_TRUE(valueOf(std::move(first)) && valueOf(std::move(other)));
+    EXPECT_EQ(session.commands.undoList().size(), 2u);
+    EXPECT_TRUE(valueOf(session.builder.createUnifiedImage({1, 2})));
+}
+
 TEST(MeshLayerBuilder, NeedsTwoImageLayersThatStay) {
     DiscSession session;
     EXPECT_FALSE(valueOf(session.builder.buildPoseLayer({1, 77}, kSpacing)));

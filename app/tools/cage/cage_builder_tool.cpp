@@ -295,6 +295,7 @@ void CageBuilderTool::takeOutline(const Polygon& polygon, int layer) {
         for (QPointF& corner : corners) corner = placement.toLayer(corner);
         build_.setRing(std::move(corners));
         steps_.clear();
+        draggedNode_.reset();  // it is gone
     }
     notifyListeners();
 }
@@ -355,8 +356,10 @@ void CageBuilderTool::commitShape(CageShape shape, bool endsBuild) {
 
 Task<> CageBuilderTool::commitUnified(std::vector<int> layers, CageShape shape) {
     const WeakGuard alive = guard_.watch();
-    const int request = ++outlineRequests_;
-    const bool isMade = co_await context_.part<MeshLayerBuilder>().createUnifiedImage(std::move(layers), std::move(shape));
+    auto& builder = context_.part<MeshLayerBuilder>();
+    if (!builder.isUniting(layers)) ++outlineRequests_;  // else the first click ends what is drawn
+    const int request = outlineRequests_;
+    const bool isMade = co_await builder.createUnifiedImage(std::move(layers), std::move(shape));
     if (alive && isMade && request == outlineRequests_) setBuilding(false);
 }
 

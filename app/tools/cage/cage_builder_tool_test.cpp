@@ -2,10 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/mirror_switch.h"
 #include "app/rig/commands/cage_retrofit_service.h"
 #include "app/rig/ffd/engine_cage_fitter.h"
 #include "app/rig/mesh/mesh_notices.h"
+#include "app/rig/mesh/remesh_service.h"
 #include "app/tools/cage/cage_section.h"
 #include "app/tools/common/tool_session_testing.h"
 #include "app/ui/kit/panel_testing.h"
@@ -136,6 +138,23 @@ TEST(CageBuilder, ClosesTheMirroredOutlineToo) {
     session.tool.deleteSelection();
     session.tool.move({{25, 65}});  // what is gone isn't dragged on
     EXPECT_EQ(session.tool.build().nodes.back(), QPointF(80, 60));
+}
+
+TEST(CageBuilder, ANewOutlineEndsTheDragOfANode) {
+    CageSession session;
+    const EngineWorkerService workers(builtEnginePath());
+    RemeshService remesh(session.context, workers);
+    session.context.parts.lend(remesh);
+    session.cages.clear();
+    session.tool.startOutline();
+    const std::vector<QPointF> before = session.tool.build().nodes;
+    ASSERT_GT(before.size(), 4u);
+    session.tool.press({before.back()});
+    session.tool.setOutline(5, 90);
+    const std::vector<QPointF> nodes = session.tool.build().nodes;
+    ASSERT_LT(nodes.size(), before.size());
+    session.tool.move({{50, 50}});
+    EXPECT_EQ(session.tool.build().nodes, nodes);
 }
 
 TEST(CageBuilder, DragsPointsAsOneStep) {

@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/animation/model/joint_rig_store.h"
 #include "app/rig/geometry/layer_geometry.h"
 #include "app/tools/common/tool_session_testing.h"
 
@@ -55,10 +56,19 @@ TEST(TransformTool, GrabsHandlesBesideTheirPlaceWithoutAJump) {
 
 TEST(TransformTool, TurnsALayerAboutItsMiddle) {
     TransformSession session;
+    auto& joints = session.document.part<JointRigStore>();
+    joints.put({.id = "rig",
+                .layerId = kLayer,
+                .joints = {{0, {.id = 0, .rest = {20, 10}}}},
+                .bindings = {},
+                .nextJointId = 1});
     session.drag({50, -26}, {{126, 50}});
     EXPECT_NEAR(session.document.layers.layerNodeById(kLayer)->rotation, std::numbers::pi / 2, 1e-6);
     expectNear(session.at(kLayer, {50, 50}), {50, 50});
     expectNear(session.at(kLayer, {0, 0}), {100, 0});
+    expectNear(joints.rig("rig")->joint(0)->rest, {90, 20});
+    session.commands.undo();
+    expectNear(joints.rig("rig")->joint(0)->rest, {20, 10});
 }
 
 TEST(TransformTool, TransformsSeveralLayersAsOne) {

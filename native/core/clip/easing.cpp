@@ -26,7 +26,6 @@ float doubleHit(float t) {
 }  // namespace
 
 float easingValue(std::int32_t easing, float t) {
-    if (easing < kEaseLinear || easing > kEaseDoubleHit) return t;
     switch (CoreEasing(easing)) {
         case kEaseLinear: break;
         case kEaseIn: return t * t;

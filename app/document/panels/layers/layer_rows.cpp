@@ -26,7 +26,7 @@ public:
 
     LayerRows build() {
         if (const LayerDocument* document = layers_.document())
-            for (const auto& layer : document->rootLayers) add(*layer, 0, 0);
+            for (const auto& layer : document->rootLayers) add(*layer);
         return std::move(rows_);
     }
 
@@ -47,21 +47,21 @@ private:
         return children;
     }
 
-    void add(const LayerNode& layer, int parent, int level) {
+    void add(const LayerNode& layer) {
         // A damaged file may hang a layer on itself.
         if (!passes(filter_, layer.id) || std::find(path_.begin(), path_.end(), layer.id) != path_.end()) return;
         const std::vector<const LayerNode*> children = childrenOf(layer);
         const bool folds = layer.kind() == LayerKind::group || !children.empty();
         const bool isOpen = folds && (filter_ || open_.contains(layer.id));
         rows_.push_back({.layer = layer.id,
-                         .parent = parent,
-                         .level = level,
+                         .key = qHashRange(path_.begin(), path_.end(), std::size_t(layer.id)),
+                         .level = int(path_.size()),
                          .fold = !folds   ? KRowFold::leaf
                                  : isOpen ? KRowFold::open
                                           : KRowFold::folded});
         if (!isOpen) return;
         path_.push_back(layer.id);
-        for (const LayerNode* child : children) add(*child, layer.id, level + 1);
+        for (const LayerNode* child : children) add(*child);
         path_.pop_back();
     }
 
@@ -84,7 +84,7 @@ qulonglong numberOf(const QString& group) {
 void addSection(LayerRows& rows, const QString& title, std::vector<int> layers) {
     if (layers.empty()) return;
     rows.push_back({.kind = LayerRow::Kind::heading, .title = title, .members = layers});
-    for (const int layer : layers) rows.push_back({.layer = layer});
+    for (const int layer : layers) rows.push_back({.layer = layer, .key = std::size_t(layer)});
 }
 
 }  // namespace
@@ -143,13 +143,6 @@ QString editorGroupTitle(DocumentState& document, const QString& group) {
     if (const auto name = document.part<LayerGroups>().nameOf(group)) return *name;
     const QLatin1StringView prefix("eg_");
     return documentMessages().groupNameText(group.startsWith(prefix) ? group.mid(prefix.size()) : group);
-}
-
-std::vector<int> layersIn(const LayerRows& rows) {
-    std::vector<int> layers;
-    for (const LayerRow& row : rows)
-        if (row.kind == LayerRow::Kind::layer) layers.push_back(row.layer);
-    return layers;
 }
 
 std::vector<int> groupsAbove(const DocumentState& document, int layer) {

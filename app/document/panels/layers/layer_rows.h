@@ -23,7 +23,7 @@ struct LayerRow {
 
     Kind kind = Kind::layer;
     int layer = 0;
-    int parent = 0;  // the layer under which it is listed; 0 for none
+    std::size_t key = 0;  // tells it from other rows of the same layer, whatever is folded
     int level = 0;
     KRowFold fold = KRowFold::leaf;
     QString group{};             // of an editor group's row, its id
@@ -46,9 +46,6 @@ LayerRows editorGroupRows(DocumentState& document, const std::unordered_set<QStr
 
 /// The name that a group shows.
 QString editorGroupTitle(DocumentState& document, const QString& group);
-
-/// The ids of the layers in rows.
-std::vector<int> layersIn(const LayerRows& rows);
 
 /// The groups above a layer, the outermost first.
 std::vector<int> groupsAbove(const DocumentState& document, int layer);

@@ -92,7 +92,8 @@ View LayersPanel::list() {
     const DocumentMessages say = documentMessages();
     if (filter_ && filter_->empty())
         return view<KEmptyState>({.icon = "search", .message = say.noLayersMatchQuery(memory_.search.text().trimmed())});
-    if (rows_.empty()) return view<KEmptyState>({.icon = "layers", .message = say.noEditorGroupsYetSelectLayersAnd()});
+    if (rows_.empty() && memory_.view == LayersView::editorGroups)
+        return view<KEmptyState>({.icon = "layers", .message = say.noEditorGroupsYetSelectLayersAnd()});
     std::optional<int> reveal;
     if (const auto layer = std::exchange(revealed_, std::nullopt)) {
         const auto row =
@@ -129,6 +130,7 @@ View LayersPanel::layerRow(const LayerRow& row, const LayerNode& layer) {
     const DocumentMessages say = documentMessages();
     const ThemeTokens& theme = appThemeTokensOf(this);
     const int id = row.layer;
+    const std::size_t key = row.key;
     const bool visible = watch(document_.layers.looks().flagOf(id, layer.isVisible)).value();
     const bool folds = row.fold == KRowFold::open || row.fold == KRowFold::folded;
     const bool isGroup = layer.kind() == LayerKind::group;
@@ -146,19 +148,19 @@ View LayersPanel::layerRow(const LayerRow& row, const LayerNode& layer) {
                           .selected = document_.selection.contains(id),
                           .heading = folds,
                           .faint = !visible,
-                          .onTap = [this, id](Qt::KeyboardModifiers held) { clickLayer(id, held); },
+                          .onTap = [this, key](Qt::KeyboardModifiers held) { clickRow(key, held); },
                           .onContextMenu = isGroup ? Callback<void(QPoint)>()
-                                                   : [this, id](QPoint global) { showLayerMenu(id, global); },
+                                                   : [this, id, key](QPoint global) { showLayerMenu(id, key, global); },
                           .onToggle = !folds ? Callback<void()>()
                                              : [this, id] {
                                                    auto& open = memory_.openLayers;
                                                    if (!open.insert(id).second) open.erase(id);
                                                    requestRebuild();
                                                },
-                          .renaming = renamedLayer_ == id,
+                          .renaming = renamedRow_ == key,
                           .onRenameStart =
-                              [this, id] {
-                                  renamedLayer_ = id;
+                              [this, key] {
+                                  renamedRow_ = key;
                                   requestRebuild();
                               },
                           .keepsF2 = !renameKey(session_).isEmpty(),
@@ -175,7 +177,7 @@ View LayersPanel::layerRow(const LayerRow& row, const LayerNode& layer) {
                                                moveBeside(int(dragged), id, place);
                                            }},
                       })
-        .key((std::int64_t(row.parent) << 32) | id);
+        .key(key);
 }
 
 /// The letters at the end of a layer's row: its kind, and whether it has a mesh and is clipped.
@@ -243,11 +245,22 @@ View LayersPanel::groupRow(const LayerRow& row) {
 
 // ---- What is done to rows ----
 
-void LayersPanel::clickLayer(int layer, Qt::KeyboardModifiers held) {
-    if (!memory_.search.text().trimmed().isEmpty()) unfoldTo(layer);
-    const SelectionKeys keys{.range = held.testFlag(Qt::ShiftModifier),
-                             .toggle = bool(held & (Qt::ControlModifier | Qt::MetaModifier))};
-    selectHere([&] { selectRow(document_.selection, layer, layersIn(rows_), keys); });
+void LayersPanel::clickRow(std::size_t key, Qt::KeyboardModifiers held) {
+    std::vector<int> layers;
+    std::vector<std::size_t> keys;
+    for (const LayerRow& row : rows_) {
+        if (row.kind != LayerRow::Kind::layer) continue;
+        layers.push_back(row.layer);
+        keys.push_back(row.key);
+    }
+    const auto indexOf = [&](std::size_t key) { return std::size_t(std::ranges::find(keys, key) - keys.begin()); };
+    const std::size_t clicked = indexOf(key);
+    if (clicked == keys.size()) return;
+    if (!memory_.search.text().trimmed().isEmpty()) unfoldTo(layers[clicked]);
+    const SelectionKeys how{.range = held.testFlag(Qt::ShiftModifier),
+                            .toggle = bool(held & (Qt::ControlModifier | Qt::MetaModifier))};
+    selectHere([&] { selectRow(document_.selection, layers, clicked, indexOf(memory_.clickedRow), how); });
+    if (!how.range) memory_.clickedRow = key;
 }
 
 /// From now on the Delete key means layers, or what a tool has selected.
@@ -273,7 +286,7 @@ void LayersPanel::toggleVisible(int layer) {
 }
 
 void LayersPanel::renameLayer(int layer, const QString& name) {
-    renamedLayer_.reset();
+    renamedRow_.reset();
     requestRebuild();
     const LayerNode* node = document_.layers.layerNodeById(layer);
     if (!node || name.trimmed().isEmpty() || name == node->name) return;
@@ -302,11 +315,11 @@ void LayersPanel::moveBeside(int layer, int sibling, KRowDrop place) {
     if (from != to) session_.commands.push(std::make_unique<ReorderLayerCommand>(document_, layer, from, to));
 }
 
-void LayersPanel::showLayerMenu(int layer, QPoint global) {
+void LayersPanel::showLayerMenu(int layer, std::size_t key, QPoint global) {
     // What the menu does is done to what is selected.
-    if (!document_.selection.contains(layer)) clickLayer(layer, {});
-    const auto rename = [this, layer] {
-        renamedLayer_ = layer;
+    if (!document_.selection.contains(layer)) clickRow(key, {});
+    const auto rename = [this, key] {
+        renamedRow_ = key;
         requestRebuild();
     };
     pushThemedPopupRoute(this, layerMenu(session_, layer, rename), global);
@@ -330,12 +343,12 @@ void LayersPanel::selectBestMatch() {
     if (matches.empty()) return;
     const int layer = matches.front().entry.id;
     unfoldTo(layer);
+    revealed_ = layer;
     selectHere([&] { document_.selection.select(layer); });
 }
 
 void LayersPanel::unfoldTo(int layer) {
     for (const int group : groupsAbove(document_, layer)) memory_.openLayers.insert(group);
-    revealed_ = layer;
 }
 
 void LayersPanel::followSelection() {
@@ -348,7 +361,7 @@ void LayersPanel::followSelection() {
     if (isFollowed) return;
     for (const int layer : selected) {
         if (layerAs<GroupLayer>(document_.layers.layerNodeById(layer))) memory_.openLayers.insert(layer);
-        for (const int group : groupsAbove(document_, layer)) memory_.openLayers.insert(group);
+        unfoldTo(layer);
     }
 }
 
@@ -358,7 +371,7 @@ void LayersPanel::followTree() {
         return;
     memory_.openLayers.clear();
     memory_.openGroups.clear();
-    renamedLayer_.reset();
+    renamedRow_.reset();
     renamedGroup_.reset();
     if (const LayerDocument* tree = document_.layers.document()) {
         forEachLayer(tree->rootLayers, [this](const LayerNode& layer) {

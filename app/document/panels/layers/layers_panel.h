@@ -26,6 +26,7 @@ struct LayersPanelMemory {
     std::unordered_set<int> openLayers;
     std::unordered_set<QString> openGroups;
     OrderedSet<int> followedSelection;  // unfolded for it
+    std::size_t clickedRow = 0;         // its key; Shift selects the rows from there
     int treeRevision = -1;
 };
 
@@ -48,13 +49,13 @@ private:
     void updateRows();
 
     // What is done to rows.
-    void clickLayer(int layer, Qt::KeyboardModifiers held);
+    void clickRow(std::size_t key, Qt::KeyboardModifiers held);
     void selectMembers(const std::vector<int>& members);
     void selectHere(const std::function<void()>& select);
     void toggleVisible(int layer);
     void renameLayer(int layer, const QString& name);
     void renameGroup(const QString& group, const QString& name);
-    void showLayerMenu(int layer, QPoint global);
+    void showLayerMenu(int layer, std::size_t key, QPoint global);
     void showGroupMenu(const QString& group, bool isHighlighted, QPoint global);
     bool canMoveBeside(int layer, int sibling) const;
     void moveBeside(int layer, int sibling, KRowDrop place);
@@ -68,7 +69,7 @@ private:
     DocumentState& document_;
     LayersPanelMemory& memory_;
 
-    std::optional<int> renamedLayer_;
+    std::optional<std::size_t> renamedRow_;  // its key
     std::optional<QString> renamedGroup_;
 
     OrderedSet<int> shownSelection_;

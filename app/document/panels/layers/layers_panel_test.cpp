@@ -10,6 +10,7 @@
 #include "app/rig/model/groups/layer_groups.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/ui/kit/badges.h"
+#include "app/ui/kit/commit_on_leave_field.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/panel_testing.h"
 
@@ -71,9 +72,42 @@ TEST(LayersPanel, listsTheTreeAndSelectsInIt) {
     shown.settle();
     EXPECT_EQ(rowsOf(panel), "Face Nose Lock Head Nose Nose Hair Fringe Lock");
 
+    session.document.layers.setDocument(LayerDocument{.width = 8, .height = 8});
+    shown.settle();
+    const QString noGroups = "No editor groups yet.\nSelect layers and use Group (G) to create one.";
+    EXPECT_FALSE(shown.says(noGroups));
+    shown.press("Editor Groups");
+    EXPECT_TRUE(shown.says(noGroups));
     session.document.layers.setDocument(std::nullopt);
     shown.settle();
     EXPECT_TRUE(shown.says("No document open."));
+}
+
+TEST(LayersPanel, tellsTheRowsOfALayerApart) {
+    Portrait session;
+    session.document.part<PoseBindings>().bind(6, 5);
+    LayersPanel panel(session.context);
+    ShownPanel shown(panel);
+    for (const char* name : {"Head", "Face"}) QTest::keyClick(shown.find(name), Qt::Key_Right);
+    shown.settle();
+    ASSERT_EQ(rowsOf(panel), "Face Nose Lock Head Nose Face Nose Lock Nose Hair Fringe Lock");
+    const auto row = [&](int index) {
+        QList<KRow*> rows = panel.findChildren<KRow*>();
+        std::ranges::sort(rows, {}, [&](const KRow* each) { return each->mapTo(&panel, QPoint()).y(); });
+        return rows[index];
+    };
+
+    QTest::mouseClick(row(6), Qt::LeftButton);
+    QTest::mouseClick(row(9), Qt::LeftButton, Qt::ShiftModifier);
+    EXPECT_THAT(session.selected(), ElementsAre(4, 3, 1));
+
+    QTest::mouseClick(row(6), Qt::LeftButton);
+    QTest::keyClick(row(6), Qt::Key_F2);
+    shown.settle();
+    ASSERT_EQ(panel.findChildren<CommitOnLeaveField*>().size(), 1);
+    EXPECT_EQ(panel.findChild<CommitOnLeaveField*>()->parentWidget(), row(6));
+    shown.type("Nose", "Snout");
+    EXPECT_EQ(rowsOf(panel), "Face Snout Lock Head Snout Face Snout Lock Snout Hair Fringe Lock");
 }
 
 TEST(LayersPanel, isAsItWasLeftWhenItComesBack) {

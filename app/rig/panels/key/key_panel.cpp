@@ -273,7 +273,7 @@ View KeyPanel::slotRow(const KeyPackage& package, DirectionSlot slot) {
                                                   : withOpacity(theme.colors.textSecondary, kDisabledOpacity)})})
                     .expand(),
                 view<KActionStrip>({.actions = {{.label = isBound ? settingsMessages().update() : say.bind(),
-                                                 .tooltip = tooltip,
+                                                 .tooltip = isUsed ? tooltip + u'\n' + say.keysMoveShapes() : tooltip,
                                                  .enabled = isUsed,
                                                  .onTap = assign},
                                                 {.label = commonMessages().clear(),

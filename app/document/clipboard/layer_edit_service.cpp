@@ -2,17 +2,14 @@
 
 #include <algorithm>
 
+#include "app/document/clipboard/paste_layers_command.h"
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/commands/compound_command.h"
 #include "app/document/model/document_state.h"
-#include "app/document/open/engine_meshes.h"
-#include "app/document/project/document_file_state.h"
 #include "app/document/project/layer_clipboard.h"
 #include "app/engine/context/editor_context.h"
-#include "app/engine/context/live_rig_port.h"
 #include "app/engine/context/looked_at.h"
-#include "app/engine/session/engine_session_holder.h"
 #include "app/l10n/document_messages.h"
 #include "app/l10n/pose_messages.h"
 #include "app/rig/commands/layer_removal.h"
@@ -58,14 +55,8 @@ bool LayerEditService::cutLayer() {
 }
 
 bool LayerEditService::pasteLayers() {
-    DocumentState& document = context_.document;
-    if (!document.layers.document() || clipboard_.isEmpty()) return false;
-    context_.commands.commitOpenEdits();
-    pasteLayerClipboard(document, context_.pixels, clipboard_);
-    for (const auto& [layer, mesh] : document.meshes.all())
-        if (!context_.engine.meshes.of(layer)) uploadNewMesh(context_, layer);
-    document.part<DocumentFileState>().markModified();
-    context_.liveRig.scheduleRebuild();
+    if (!context_.document.layers.document() || clipboard_.isEmpty()) return false;
+    context_.commands.push(std::make_unique<PasteLayersCommand>(context_, clipboard_));
     return true;
 }
 

@@ -75,7 +75,8 @@ bool cutSelectedLayer(DocumentState& document, LayerPixelStore& pixels, CommandS
                       LayerClipboard& clipboard);
 
 /// Puts copies into the open document, with ids and rig records of their own, and selects the first. Each paste of one
-/// clipboard is independent of the others. Nothing without an open document. It makes no undo step.
-void pasteLayerClipboard(DocumentState& document, LayerPixelStore& pixels, const LayerClipboard& clipboard);
+/// clipboard is independent of the others. Gives the new layers, a group before what it holds; none without an open
+/// document. PasteLayersCommand makes an undo step of it.
+std::vector<int> pasteLayerClipboard(DocumentState& document, LayerPixelStore& pixels, const LayerClipboard& clipboard);
 
 }  // namespace quillo

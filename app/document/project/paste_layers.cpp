@@ -91,8 +91,11 @@ public:
         for (const AnimationClip& clip : rig.clips) document_.part<ClipStore>().add(remapClip(clip, ids_));
     }
 
-    void tellOfChanges() {
-        for (const auto& [original, copy] : ids_.layers) document_.part<LayerChanges>().changed.notify(copy);
+    /// A group before what it holds.
+    std::vector<int> copies() const {
+        std::vector<int> copies;
+        for (const auto& [original, copy] : ids_.layers) copies.push_back(copy);
+        return copies;
     }
 
 private:
@@ -143,8 +146,9 @@ private:
 
 }  // namespace
 
-void pasteLayerClipboard(DocumentState& document, LayerPixelStore& pixels, const LayerClipboard& clipboard) {
-    if (!document.layers.document() || clipboard.isEmpty()) return;
+std::vector<int> pasteLayerClipboard(DocumentState& document, LayerPixelStore& pixels,
+                                     const LayerClipboard& clipboard) {
+    if (!document.layers.document() || clipboard.isEmpty()) return {};
     Paster paster(document, pixels);
     if (clipboard.isOneTree) {
         paster.insertTree(clipboard.layers);
@@ -154,8 +158,10 @@ void pasteLayerClipboard(DocumentState& document, LayerPixelStore& pixels, const
     paster.pointAtCopies(clipboard.layers);
     paster.teachExpressions(clipboard.layers);
     paster.insertRig(clipboard.rig);
-    paster.tellOfChanges();
+    const std::vector<int> copies = paster.copies();
+    for (const int copy : copies) document.part<LayerChanges>().changed.notify(copy);
     document.part<DocumentFileState>().markModified();
+    return copies;
 }
 
 }  // namespace quillo

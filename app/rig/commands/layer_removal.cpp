@@ -91,6 +91,7 @@ LayerRemoval::LayerRecords LayerRemoval::takeRecords(int layerId) {
     LayerRecords records{.pixels = finestOf(pixels_.get(layerId)),
                          .mesh = document_.meshes.of(layerId),
                          .cages{},
+                         .departure = document_.part<PoseLayerRegistry>().departureOf(layerId),
                          .physics{},
                          .joints = document_.part<JointRigStore>().forgetLayer(layerId),
                          .regionNodes = regions.nodesOfLayer(layerId)};
@@ -109,6 +110,7 @@ void LayerRemoval::putRecords(int layerId, const LayerRecords& records) {
     if (records.pixels) pixels_.putRecord(layerId, records.pixels);
     if (records.mesh) document_.meshes.put(layerId, records.mesh);
     for (const Cage& cage : records.cages) document_.part<MeshStore>().putCage(cage);
+    document_.part<PoseLayerRegistry>().setDeparture(layerId, records.departure);
     if (records.physics) document_.part<PhysicsModelStore>().set(layerId, records.physics);
     if (!records.joints.rigs.empty()) document_.part<JointRigStore>().restore(records.joints);
     document_.part<KernelRegionSet>().setNodesOfLayer(layerId, records.regionNodes);

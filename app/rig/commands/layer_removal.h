@@ -46,6 +46,7 @@ private:
         LayerPixelRecordPtr pixels;
         std::shared_ptr<LiveMeshRecord> mesh;
         std::vector<Cage> cages;
+        PoseLayerRegistry::Departure departure;
         std::optional<PhysicsModel> physics;
         JointRigStore::ForgottenRigs joints;
         KernelRegionSet::LayerNodes regionNodes;

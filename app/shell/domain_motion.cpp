@@ -6,12 +6,13 @@
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
+#include "app/engine/context/editor_session.h"
 #include "app/rig/training/kernel_trainer.h"
 #include "app/shell/docks/panel_table.h"
-#include "app/shell/documents/tab_manager.h"
 #include "app/shell/domains.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/service_locator.h"
+#include "app/shell/stage_services.h"
 #include "app/tools/tool_manager.h"
 
 namespace quillo {
@@ -47,8 +48,9 @@ void beginMotion(EditorContext& session) {
 /// Clips of the document in front, for keys that no package took.
 Subscription startHotkeyClips(ServiceLocator& services) {
     services.get<AppOrchestrator>().rigKeys().clips.push_back([&services](const RigKeyPress& key) {
-        auto& player = services.get<TabManager>().current()->context().part<ClipTriggerEngine>();
-        return !key.label.isEmpty() && player.hotkeyDown(key.label, key.held);
+        EditorSession* const front = documentOfRigKeys(services);
+        return front && !key.label.isEmpty() &&
+               front->context().part<ClipTriggerEngine>().hotkeyDown(key.label, key.held);
     });
     return {};
 }

@@ -29,6 +29,7 @@
 #include "app/shell/editor/retrofit_notices.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/service_locator.h"
+#include "app/shell/stage_services.h"
 #include "app/tools/tool_manager.h"
 #include "app/tracker/panels/takes/mocap_transport_bar.h"
 
@@ -101,12 +102,11 @@ void addPanels(ServiceLocator&, PanelTable& panels) {
 
 /// Key packages of the document in front. A key is let go of in all: another one may have come to the front meanwhile.
 Subscription startRigKeys(ServiceLocator& services) {
-    const auto input = [&services]() -> RigInputState& {
-        return services.get<TabManager>().current()->context().part<RigInputState>();
-    };
     RigKeys& keys = services.get<AppOrchestrator>().rigKeys();
-    keys.packages.push_back([input](const RigKeyPress& key) {
-        RigInputState& state = input();
+    keys.packages.push_back([&services](const RigKeyPress& key) {
+        EditorSession* const front = documentOfRigKeys(services);
+        if (!front) return false;
+        auto& state = front->context().part<RigInputState>();
         if (!state.acceptsKeyChords(key.workspace)) return false;
         const bool steers = key.arrow && state.arrowDown(*key.arrow);
         return (!key.label.isEmpty() && state.keyDown(key.label, key.reverse)) || steers;

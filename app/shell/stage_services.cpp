@@ -74,9 +74,8 @@ void enterStage(ServiceLocator& services) {
     drive.setDrivesExpressions(true);
 }
 
-/// In the stage's own window, while the artist works on a document in the main one, all that is meant stands on the stage.
 bool editStage(ServiceLocator& services, AppAction action) {
-    const bool isAlone = services.get<AppOrchestrator>().workspace() != AppMode::stage;
+    const bool isAlone = services.get<AppOrchestrator>().meansStageAlone();
     const auto edits = isAlone ? StageHistory::Of::stageAlone : StageHistory::Of::everything;
     auto& scene = services.get<StageScene>();
     auto& history = services.get<StageHistory>();
@@ -251,6 +250,13 @@ void addStagePanels(ServiceLocator& services, PanelTable& panels) {
         return std::make_unique<StageSidePanel>(services.get<StageService>(), services.get<StageScene>());
     });
     panels.addLasting(PanelPlace::stageLightPanel, [&services] { return std::make_unique<LightCard>(lightServices(services)); });
+}
+
+EditorSession* documentOfRigKeys(ServiceLocator& services) {
+    auto& scene = services.get<StageScene>();
+    EditorSession* const front = scene.currentDocument();
+    if (!front || !services.get<AppOrchestrator>().meansStageAlone()) return front;
+    return scene.items().empty() || scene.itemFor(*front) ? front : nullptr;  // by itself on an empty stage
 }
 
 Subscription startStage(ServiceLocator& services) {

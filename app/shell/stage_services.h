@@ -7,6 +7,7 @@
 
 namespace quillo {
 
+class EditorSession;
 class PanelTable;
 class ServiceLocator;
 
@@ -15,6 +16,9 @@ class ServiceLocator;
 void registerStage(ServiceLocator& services);
 void addStagePanels(ServiceLocator& services, PanelTable& panels);
 Subscription startStage(ServiceLocator& services);
+/// The document in front, whose packages and clips hear keys; null when a key means the stage, and
+/// it doesn't stand there.
+EditorSession* documentOfRigKeys(ServiceLocator& services);
 /// What the rigs on the stage cost together; nothing while it is empty.
 std::optional<StageLoad> stageLoad(ServiceLocator& services);
 

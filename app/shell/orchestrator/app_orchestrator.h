@@ -68,6 +68,9 @@ public:
 
     /// The workspace that a key means: in the stage's own window always the stage.
     AppMode workspaceOfKeys() const { return stageWindowHasKeys_ && stageWindowHasKeys_() ? AppMode::stage : workspace_; }
+    /// A key in that window, while the main one shows another workspace: no tool, panel or document can be meant, but what
+    /// stands on the stage.
+    bool meansStageAlone() const { return workspaceOfKeys() != workspace_; }
     void setStageWindow(std::function<bool()> hasKeys) { stageWindowHasKeys_ = std::move(hasKeys); }
     /// True when the key was meant for the orchestrator, and must go no further.
     bool handleKey(const QKeyEvent& event);

@@ -311,6 +311,8 @@ TEST_F(Orchestrator, AnEditInTheMiddleOfADragTakesTheDragBack) {
     bool isDragged = true;
     context.document.part<CanvasGesture>().active.set(true);
     session.editor.tools().base().edit().begin({}, [&] { isDragged = false; });
+    key(Qt::Key_W);
+    EXPECT_TRUE(isDragged) << "the view moves, and nothing is edited";
     key(Qt::Key_Z, Qt::ControlModifier);
     EXPECT_FALSE(isDragged);
     EXPECT_EQ(value, 1) << "the drag was the latest step";

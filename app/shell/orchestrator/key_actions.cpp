@@ -204,9 +204,8 @@ bool AppOrchestrator::isHeld(AppAction action) const {
 
 void AppOrchestrator::executeAction(AppAction action) {
     logLine("AppOrchestrator", "Executing action " + enumText(action));
-    const bool isAtPanels = workspaceOfKeys() == workspace_;  // a tool or a panel can't be meant in the stage's own window
-    runWorkspaceAction(action) || (isAtPanels && (runToolAction(action) || runPanelAction(action))) ||
-        runEditAction(action) || runViewAction(action);
+    runWorkspaceAction(action) || (!meansStageAlone() && (runToolAction(action) || runPanelAction(action))) ||
+        runViewAction(action) || runEditAction(action);
     actionRun_.notify(action);
     notifyListeners();
 }

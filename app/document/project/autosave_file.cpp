@@ -58,6 +58,11 @@ std::vector<AutosaveFile> takeLeftAutosaves(const QString& projectPath) {
     return left;
 }
 
+QString projectPathOf(const QString& path) {
+    const QString project = path.first(std::max<qsizetype>(path.lastIndexOf(autosavePathOf(QString())), 0));
+    return isAutosaveOf(path, autosavePathOf(project)) ? project : path;
+}
+
 AutosaveFile writeAutosave(const QString& projectPath, AutosaveFile own, ProjectBundle bundle) {
     const bool isNew = !own.exists();
     if (isNew) own = reserve(projectPath);

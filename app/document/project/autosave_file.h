@@ -24,6 +24,9 @@ struct AutosaveFile {
 /// The autosaves of a project that nobody has open, the youngest first.
 std::vector<AutosaveFile> takeLeftAutosaves(const QString& projectPath);
 
+/// The project of an autosave; any other path as it is.
+QString projectPathOf(const QString& path);
+
 /// Takes the place of `own`, or has one of its own beside the project when that doesn't exist. Throws like
 /// writeProjectBundle().
 AutosaveFile writeAutosave(const QString& projectPath, AutosaveFile own, ProjectBundle bundle);

@@ -52,6 +52,7 @@ void DocumentFileState::reset() {
     isFileDamaged = false;
     rememberSavedMocap(edits_);
     autosave = {};
+    autosaveNeedsFile = false;
     savedPixels_.clear();
     cloudProjectId.set(std::nullopt);
     cover.set({});

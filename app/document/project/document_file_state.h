@@ -31,6 +31,7 @@ public:
     bool isFileAsKnown() const { return fileStamp && fileStamp == readFileStamp(path_); }
     bool isFileDamaged = false;            // it holds more than could be read: the next save keeps it beside the new one
     AutosaveFile autosave{};               // this document's own, if there is one
+    bool autosaveNeedsFile = false;        // it has only the pictures that the project file lacks
     ValueNotifier<std::optional<QString>> cloudProjectId;
     ValueNotifier<QByteArray> cover;  // PNG; saved with the document
 
@@ -39,7 +40,9 @@ public:
     /// The same for an edit of what the tracker gave.
     void markMocapModified();
     bool isModified() const { return edits_ != savedEdits_; }
-    bool needsAutosave() const { return isModified() && edits_ != autosavedEdits_; }
+    bool needsAutosave() const {
+        return isModified() && (edits_ != autosavedEdits_ || (autosaveNeedsFile && !isFileAsKnown()));
+    }
 
     /// How far the document was edited. Take it when you gather what you save: edits made while the file is
     /// written are not in it, and leave the document modified.

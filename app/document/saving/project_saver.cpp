@@ -128,6 +128,7 @@ Task<bool> ProjectSaver::autosaveDocument(EditorSession& session) {
         written = co_await runInBackground(writeAutosave, project, own, std::move(content.bundle));
         if (!alive) co_return;
         filesOf(session).autosave = written;
+        filesOf(session).autosaveNeedsFile = !options.includeTextures;
         filesOf(session).markAutosaved(content.edits);
     };
     co_await inTurn(autosavePathOf(project), write);

@@ -64,6 +64,7 @@ Task<> TabManager::openPaths(QStringList paths) {
 // ---- By the kind of the file ----
 
 Task<> TabManager::openPath(QString path) {
+    path = projectPathOf(path);  // it may be gone, and the autosave all that the artist sees
     const OpenedKind kind = bundleFileKindOf(path);
     if (kind == OpenedKind::project) {
         co_await openProject(path);

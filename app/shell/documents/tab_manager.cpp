@@ -155,16 +155,18 @@ bool TabManager::isRecordedInto(DocumentTab& tab) const {
 /// Waits for the runtime models that are being made of one tab, or of all. False when one failed, which was told.
 Task<bool> TabManager::finishModels(DocumentTabPtr only) {
     const WeakGuard alive = guard_.watch();
-    for (const DocumentTabPtr& tab : std::vector(tabs_)) {
-        if (only && tab != only) continue;
-        const int failed = tab->failedModels;
-        while (tab->models > 0) {
-            co_await QCoro::sleepFor(std::chrono::milliseconds(20));
-            if (!alive) co_return false;
-        }
-        if (tab->failedModels > failed) co_return false;
+    const auto sumOf = [&](int DocumentTab::*count) {
+        int sum = 0;
+        for (const DocumentTabPtr& tab : tabs_)
+            if (!only || tab == only) sum += (*tab).*count;
+        return sum;
+    };
+    const int failed = sumOf(&DocumentTab::failedModels);
+    while (sumOf(&DocumentTab::models) > 0) {
+        co_await QCoro::sleepFor(std::chrono::milliseconds(20));
+        if (!alive) co_return false;
     }
-    co_return true;
+    co_return sumOf(&DocumentTab::failedModels) == failed;
 }
 
 /// Asks about every change of one tab, or of all; also about those made while it asks and saves. Then forgets what the

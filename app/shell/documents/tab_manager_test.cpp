@@ -30,6 +30,7 @@
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
 #include "app/settings/database/preferences_store.h"
+#include "app/shell/documents/runtime_model_job.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/link/phone_link_service.h"
 #include "app/tracker/link/tracker_service.h"
@@ -436,6 +437,26 @@ TEST_F(TabManagerTest, OffersWhatACrashLeft) {
     }
 }
 
+TEST_F(TabManagerTest, AnAutosaveBringsBackAProjectThatIsGone) {
+    makeProject();
+    {
+        Studio studio;
+        studio.open(project);
+        studio.moveLayer(9);
+        EXPECT_EQ(valueOf(studio.tabs.autosaves().runOnce()), 1);
+        ASSERT_TRUE(QFile::remove(project) && QFile::remove(artwork));
+        EXPECT_EQ(valueOf(studio.tabs.autosaves().runOnce()), 1) << "now with the pictures";
+        EXPECT_EQ(valueOf(studio.tabs.autosaves().runOnce()), 0);
+    }
+    Studio next;
+    next.dialogs.recovery = {RecoveryAnswer::restore};
+    next.open(autosave);
+    EXPECT_EQ(next.layerX(), 9);
+    EXPECT_EQ(next.color(), qRgb(200, 0, 0));
+    finish(next.tabs.save());
+    EXPECT_TRUE(QFile::exists(project));
+}
+
 TEST_F(TabManagerTest, AsksAgainAboutAnAutosaveThatGotNoAnswer) {
     makeProject();
     leaveAutosave(9);
@@ -698,6 +719,14 @@ TEST_F(TabManagerTest, ClosesNothingWhileItsRuntimeModelIsMade) {
     EXPECT_FALSE(closesDuringExportTo(folder.filePath(QStringLiteral("missing/face.qilruntime"))));
     EXPECT_EQ(studio.tabs.tabs().size(), 2u);
     EXPECT_TRUE(closesDuringExportTo(folder.filePath(QStringLiteral("face.qilruntime"))));
+
+    studio.open(artwork);
+    std::optional<RuntimeModelJob> first(studio.tabs.tabs()[0]), second(studio.tabs.tabs()[1]);
+    Task<bool> closing = studio.tabs.prepareToClose();
+    second.reset();
+    first->isDone = true;
+    first.reset();
+    EXPECT_FALSE(valueOf(std::move(closing))) << "one failed while the other was waited for";
 }
 
 TEST_F(TabManagerTest, AsksAboutChangesMadeWhileItAsks) {

@@ -2,6 +2,7 @@
 
 #include "app/animation/clips/clip_editor.h"
 #include "app/animation/clips/clip_trigger_engine.h"
+#include "app/animation/clips/head_now.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/engine/context/looked_at.h"
 #include "app/engine/live/live_drivers.h"
@@ -9,7 +10,9 @@
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_bindings.h"
+#include "app/rig/poses/manual_head_pose.h"
 #include "app/rig/relax/layer_shapes.h"
+#include "app/tracker/playback/mocap_controller.h"
 
 namespace quillo {
 namespace {
@@ -300,6 +303,18 @@ TEST(ClipEditor, NamesFollowTheTriggerUntilTheArtistGivesOne) {
     studio.editor.removeClip(first);
     studio.editor.addClip();
     EXPECT_EQ(studio.player.selectedClip()->name, "Animation manual 1");
+}
+
+TEST(HeadNow, IsWhereTheArtistTurnedItWhileATakeComesAndGoes) {
+    TestEditingSession session;
+    HeadNow head(session.context);
+    auto& mocap = session.context.part<MocapController>();
+    mocap.setManualFrame({.headTransform = {0, 0, -1, 0, 0, 1, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1}});
+    EXPECT_NEAR(head.direction().x(), 1.5, 1e-9);
+    session.context.part<ManualHeadPose>().setHeadPose({}, {.yaw = kDirectionRadians / 2});
+    EXPECT_NEAR(head.direction().x(), 0.5, 1e-9);
+    mocap.letGoOfFace();
+    EXPECT_NEAR(head.direction().x(), 0.5, 1e-9);
 }
 
 }  // namespace

@@ -42,6 +42,9 @@ TEST(Lattice, BendsTheDrawingAsOneStep) {
     EXPECT_FALSE(session.tool.isDeforming()) << "too short a lasso";
     session.drag({0, 0}, {{25, 26}, {50, 50}, {75, 74}, {100, 100}});
     EXPECT_FALSE(session.tool.isDeforming()) << "a straight drag";
+    session.drag({0, 0}, {{100, 100}, {100, 0}, {0, 100}});
+    EXPECT_TRUE(session.tool.isDeforming()) << "an eight holds two loops";
+    session.tool.undo();
     session.lasso();
     ASSERT_TRUE(session.tool.isDeforming());
     session.drag({0, 0}, {{-10, -10}});

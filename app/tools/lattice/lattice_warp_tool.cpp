@@ -34,6 +34,15 @@ QRectF boundsOf(const std::vector<QPointF>& points) {
     return QRectF(QPointF(left->x(), top->y()), QPointF(right->x(), bottom->y()));
 }
 
+/// Of all its loops: those of an eight run opposite ways round.
+double areaIn(const std::vector<QPointF>& lasso) {
+    QPainterPath path;
+    path.addPolygon(QPolygonF(QList<QPointF>(lasso.begin(), lasso.end())));
+    double area = 0;
+    for (const QPolygonF& loop : path.simplified().toSubpathPolygons()) area += std::abs(signedArea(loop));
+    return area;
+}
+
 }  // namespace
 
 LatticeWarpTool::LatticeWarpTool(EditorContext& context) : context_(context) {
@@ -127,7 +136,7 @@ bool LatticeWarpTool::enclosesSomething() const {
     if (!layer) return false;
     const std::vector<QPointF> lasso = lassoInDocument(*layer);
     const QRectF box = boundsOf(lasso);
-    const double width = std::abs(signedArea(lasso)) / std::hypot(box.width(), box.height());
+    const double width = areaIn(lasso) / std::hypot(box.width(), box.height());
     return width * context_.viewport.scale() >= kLeastWidth;
 }
 

@@ -106,10 +106,16 @@ PointCloudPainting MocapPointCloudView::painting() const {
 }
 
 void MocapPointCloudView::paint(QPainter& painter) {
-    fitZoom();  // not before: until now the layout may have been on its way
+    fitZoom();
     if (!hasFace()) return painter.fillRect(rect(), theme().colors.bgPanel);
     painter.fillRect(rect(), Qt::black);
     painting().paint(painter, size(), theme());
+}
+
+/// The docks around it may come after its first picture.
+void MocapPointCloudView::resizeEvent(QResizeEvent*) {
+    empty_->setGeometry(rect());
+    needsFit_ = needsFit_ || zoom_ == fitted_;
 }
 
 void MocapPointCloudView::fitZoom() {
@@ -121,7 +127,7 @@ void MocapPointCloudView::fitZoom() {
         return std::max((*greatest)[axis] - (*least)[axis], 0.001);
     };
     const double scale = kFilledShare / PointCloudPainting::kPixelsPerMetre;
-    zoom_ = std::clamp(std::min(width() * scale / range(0), height() * scale / range(1)), kFarthest, kNearest);
+    zoom_ = fitted_ = std::clamp(std::min(width() * scale / range(0), height() * scale / range(1)), kFarthest, kNearest);
     needsFit_ = false;
 }
 

@@ -8,7 +8,7 @@
 namespace quillo {
 
 /// The face that drives the session, on black; a line in its place while there is none. A drag moves it, with Ctrl it
-/// turns it (not while the phone does), the wheel brings it nearer; the first face is shown whole. Arrow keys, + and - do
+/// turns it (not while the phone does), the wheel brings it nearer; until then it is shown whole. Arrow keys, + and - do
 /// the same.
 class MocapPointCloudView final : public KControl {
     Q_OBJECT
@@ -25,7 +25,7 @@ public:
 protected:
     void changeEvent(QEvent* event) override;
     void paint(QPainter& painter) override;
-    void resizeEvent(QResizeEvent*) override { empty_->setGeometry(rect()); }
+    void resizeEvent(QResizeEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
@@ -53,6 +53,7 @@ private:
     double yaw_ = 0;  // radians
     double pitch_ = 0;
     double zoom_ = 1;
+    double fitted_ = 0;  // the zoom that showed the whole face
     QPointF pan_;
     bool needsFit_ = true;
     Drag drag_ = Drag::none;

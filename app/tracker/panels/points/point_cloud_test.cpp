@@ -25,7 +25,11 @@ TEST(MocapPointCloudView, FitsTurnsAndMovesTheFace) {
     EXPECT_EQ(view.painting().zoom, 1) << "nothing to fit yet";
     mocap.setManualFrame(face());
     view.grab();
-    EXPECT_NEAR(view.painting().zoom, 300 * 0.8 / (0.19 * 1200), 1e-9);
+    const double whole = 300 * 0.8 / (0.19 * 1200);
+    EXPECT_NEAR(view.painting().zoom, whole, 1e-9);
+    view.resize(400, 150);
+    view.grab();
+    EXPECT_NEAR(view.painting().zoom, whole / 2, 1e-9) << "the docks came later";
     EXPECT_FALSE(view.painting().gaze);
 
     const auto drag = [&](Qt::KeyboardModifiers keys, QPoint by) {

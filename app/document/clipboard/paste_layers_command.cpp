@@ -16,8 +16,7 @@ void PasteLayersCommand::apply() { removal_ ? removal_->undo() : paste(); }
 
 void PasteLayersCommand::paste() {
     DocumentState& document = context_.document;
-    selectedBefore_ = document.selection.selectedIds();
-    primaryBefore_ = document.selection.primaryId();
+    selectedBefore_ = document.selection.layers();
     auto& expressions = document.part<ExpressionList>();
     const std::vector<ExpressionKeyframe> expressionsBefore = expressions.expressions();
 
@@ -38,8 +37,7 @@ void PasteLayersCommand::paste() {
 
 void PasteLayersCommand::undo() {
     removal_->apply();
-    context_.document.selection.select(primaryBefore_);
-    context_.document.selection.setAll(selectedBefore_);
+    context_.document.selection.restore(selectedBefore_);
 }
 
 }  // namespace quillo

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 
 #include "app/document/commands/document_command.h"
+#include "app/document/model/layer_selection.h"
 #include "app/document/project/layer_clipboard.h"
 
 namespace quillo {
@@ -28,8 +28,7 @@ private:
     LayerClipboard clipboard_;  // until the first apply
     OrderedSet<int> layerIds_;
     std::unique_ptr<DocumentCommand> removal_;  // holds the layers while the paste is undone
-    OrderedSet<int> selectedBefore_;
-    std::optional<int> primaryBefore_;
+    LayerSelection::Layers selectedBefore_;
 };
 
 }  // namespace quillo

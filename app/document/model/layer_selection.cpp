@@ -31,6 +31,11 @@ void LayerSelection::setAll(const OrderedSet<int>& ids) {
     notifyListeners();
 }
 
+void LayerSelection::restore(const Layers& layers) {
+    primaryId_ = layers.primary;
+    setAll(layers.ids);
+}
+
 void LayerSelection::setPoints(OrderedSet<CageNodeRef> cagePoints, OrderedSet<PhysicsNodeRef> physicsNodes) {
     cagePoints_ = std::move(cagePoints);
     physicsNodes_ = std::move(physicsNodes);

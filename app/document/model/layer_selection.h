@@ -25,6 +25,14 @@ public:
     /// Selects exactly these; the primary layer stays.
     void setAll(const OrderedSet<int>& ids);
 
+    /// Which layers are selected, for an edit whose undo selects them again.
+    struct Layers {
+        OrderedSet<int> ids{};
+        std::optional<int> primary{};
+    };
+    Layers layers() const { return {selectedIds_, primaryId_}; }
+    void restore(const Layers& layers);
+
     /// Selected items of the tools. Selecting layers clears the cage points.
     const OrderedSet<CageNodeRef>& cagePoints() const { return cagePoints_; }
     const OrderedSet<PhysicsNodeRef>& physicsNodes() const { return physicsNodes_; }

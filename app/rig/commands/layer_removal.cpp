@@ -67,8 +67,11 @@ bool LayerRemoval::remove(int layerId) {
     records_.clear();
     for (const int id : layerIds_) records_.emplace(id, takeRecords(id));
 
-    if (const auto selected = document_.selection.firstId(); selected && layerIds_.contains(*selected))
-        document_.selection.select(std::nullopt);
+    LayerSelection& selection = document_.selection;
+    if (const auto selected = selection.firstId(); selected && layerIds_.contains(*selected))
+        selection.select(std::nullopt);
+    for (const int id : layerIds_)
+        if (selection.contains(id)) selection.select(id, true);
     for (const int id : layerIds_) document_.part<LayerChanges>().removed.notify(id);
     return true;
 }

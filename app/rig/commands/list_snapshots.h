@@ -1,7 +1,7 @@
 #pragma once
 
 // What the undo steps of the rig's lists keep. Their controllers are ListEditController<ExpressionsSnapshot>
-// and ListEditController<PoseEyeSnapshot>; each keeps its selected index within the list that came back.
+// and ListEditController<PoseEyeSnapshot>.
 
 #include <optional>
 #include <vector>

@@ -323,6 +323,9 @@ TEST_F(RigCommandsTest, ADeletedLayerComesBackWithEverything) {
     EXPECT_EQ(pixels.get(kFace), art);
     EXPECT_EQ(document.meshes.of(kFace), mesh);
     EXPECT_EQ(document.selection.firstId(), kFace);
+    document.selection.setAll({kEye, kFace});
+    stack.redo();
+    EXPECT_THAT(document.selection.selectedIds(), ElementsAre(kEye));
 }
 
 TEST_F(RigCommandsTest, ADeletedGroupComesBackInItsPlace) {

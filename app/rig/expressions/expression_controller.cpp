@@ -46,14 +46,7 @@ void ExpressionController::reset() {
     notifyListeners();
 }
 
-void ExpressionController::restore(const ExpressionsSnapshot& snapshot) {
-    const auto& list = document_.part<ExpressionList>();
-    const std::optional<int> place = selected_ ? list.indexOf(*selected_) : std::nullopt;
-    snapshot.restore(document_);
-    if (selected_ && list.indexOf(*selected_)) return;
-    const std::optional<int> nearest = indexWithin(place, snapshot.expressions.size());
-    selected_ = nearest ? std::optional(snapshot.expressions[*nearest].id) : std::nullopt;
-}
+void ExpressionController::restore(const ExpressionsSnapshot& snapshot) { snapshot.restore(document_); }
 
 // ---- Expressions ----
 

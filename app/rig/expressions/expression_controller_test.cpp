@@ -75,6 +75,12 @@ TEST(ExpressionController, TakesTheRigAndPutsItBack) {
     face.commands.undo();
     face.commands.undo();
     EXPECT_THAT(face.names(), ElementsAre("Smile", "Expression 1"));
+    face.commands.undo();
+    face.commands.undo();
+    EXPECT_THAT(face.names(), ElementsAre("Smile"));
+    EXPECT_FALSE(face.controller.selected()) << "or an update overwrites it";
+    face.commands.redo();
+    EXPECT_TRUE(face.controller.isSelected(second));
 }
 
 TEST(ExpressionController, PairsFacesWithExpressions) {

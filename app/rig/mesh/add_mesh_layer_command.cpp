@@ -27,7 +27,7 @@ AddMeshLayerCommand::AddMeshLayerCommand(EditorContext& context, std::unique_ptr
 }
 
 void AddMeshLayerCommand::apply() {
-    selectedBefore_ = context_.document.selection.selectedIds();
+    selectedBefore_ = context_.document.selection.layers();
     layer_ ? insert() : removal_.putBack();
     for (const auto& binding : bindings_) binding->apply();
 }
@@ -48,7 +48,7 @@ void AddMeshLayerCommand::insert() {
 void AddMeshLayerCommand::undo() {
     for (auto binding = bindings_.rbegin(); binding != bindings_.rend(); ++binding) (*binding)->undo();
     removal_.remove(layerId_);
-    context_.document.selection.setAll(selectedBefore_);
+    context_.document.selection.restore(selectedBefore_);
 }
 
 OrderedSet<int> AddMeshLayerCommand::affectedLayerIds() const {

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "app/document/model/layer_selection.h"
 #include "app/rig/commands/layer_removal.h"
 #include "app/rig/commands/pose_binding_commands.h"
 #include "app/rig/mesh/hugging_mesh.h"
@@ -30,7 +31,7 @@ private:
 
     EditorContext& context_;
     const int layerId_;
-    OrderedSet<int> selectedBefore_;
+    LayerSelection::Layers selectedBefore_;
     // Until the first apply.
     std::unique_ptr<LayerNode> layer_;
     HuggingMesh mesh_;

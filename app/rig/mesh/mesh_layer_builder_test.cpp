@@ -41,7 +41,8 @@ struct DiscSession : PictureSession {
 TEST(MeshLayerBuilder, MakesAPoseLayerThatItsLayersFollow) {
     DiscSession session;
     const Json before = documentToJson(*session.document.layers.document());
-    session.document.selection.setAll({2, 1});
+    session.document.selection.select(2);
+    session.document.selection.select(1, true);
     ASSERT_TRUE(valueOf(session.builder.buildPoseLayer({1, 2, 77}, kSpacing)));
     const LayerNode& pose = session.newest();
     const int id = pose.id;
@@ -65,6 +66,7 @@ TEST(MeshLayerBuilder, MakesAPoseLayerThatItsLayersFollow) {
     EXPECT_FALSE(session.document.meshes.of(id));
     EXPECT_TRUE(session.posesOf(1).empty());
     EXPECT_EQ(session.document.selection.selectedIds(), (OrderedSet<int>{2, 1})) << "to be built once more";
+    EXPECT_EQ(session.document.selection.primaryId(), 1);
     session.commands.redo();
     EXPECT_EQ(session.newest().id, id);
     EXPECT_EQ(session.document.meshes.of(id)->vertices(), vertices);

@@ -282,7 +282,7 @@ RIGBRIDGE_API int32_t Live_SetAuthoredAppearance(CoreModel* model, int32_t layer
                                                  int32_t blend, const int32_t* clipTargets, int32_t clipTargetCount);
 // For a layer that rides on others: how much of its authored cage is mixed back in, 0 to 1.
 RIGBRIDGE_API int32_t Live_SetChildBaseBlend(CoreModel* model, int32_t layer, float blend);
-// Added to what such a layer takes from those others; null clears it.
+// Added to what such a layer takes from those others, and to the poses of a layer that has some; null clears it.
 RIGBRIDGE_API int32_t Live_SetChildResidual(CoreModel* model, int32_t layer, const float* deltas, int32_t pointCount);
 RIGBRIDGE_API int32_t Live_SetEyeQuery(CoreModel* model, int32_t layer, float headX, float headY, float gazeX,
                                        float gazeY);

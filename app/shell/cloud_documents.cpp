@@ -2,6 +2,7 @@
 
 #include "app/cloud/panels/account/sign_in_dialog.h"
 #include "app/document/saving/project_saver.h"
+#include "app/engine/context/looked_at.h"
 #include "app/shell/documents/runtime_model_job.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/tracker/edits/mocap_edits.h"
@@ -49,7 +50,7 @@ Task<QByteArray> CloudDocuments::buildRuntime(EditorSession& session) {
     if (!tab) throw std::runtime_error("the document was closed");
     RuntimeModelJob job(tab);
     tab->editor.context().commands.commitOpenEdits();
-    const SessionRestorer atRest = tab->editor.putAtRest();
+    const auto aside = tab->editor.context().part<LookedAt>().putAside();
     const std::optional<QByteArray> model = co_await tab->editor.models().buildExport();
     if (!model) throw std::runtime_error("another document was opened meanwhile");
     job.isDone = true;

@@ -166,7 +166,7 @@ void beginTracking(EditorContext& session) {
         session.part<PoseEyeController>().followHead(drive.headDirection, drive.headRoll, drive.gaze);
     };
     takers.headLooksAhead = [&session] {
-        session.part<ManualHeadPose>().reset();
+        session.part<ManualHeadPose>().lookAhead();
         session.part<PoseEyeController>().shapeAhead();
     };
     session.part<EditorTicker>().add(

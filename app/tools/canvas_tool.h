@@ -61,8 +61,6 @@ public:
     /// What was drawn, as a new cage, and reaches the document only by a commit: the artist is asked before it closes.
     virtual bool hasDraft() const { return false; }
     virtual Task<> commitDraft() { co_return; }
-    /// For an edit that stays open between its drags: the step that its commit would push now. Autosaves hold it.
-    virtual std::unique_ptr<DocumentCommand> openStep() const { return nullptr; }
     /// Takes back a step of its own in place of the document's latest edit.
     virtual bool undo() { return false; }
     /// Deletes what it has selected, as points of a cage. False when there is nothing: the layer is deleted then.

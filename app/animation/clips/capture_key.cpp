@@ -5,34 +5,18 @@
 #include "app/animation/model/clips/animation_clip.h"
 #include "app/document/model/document_state.h"
 #include "app/rig/commands/capture_look.h"
-#include "app/rig/model/live/pose_layer_registry.h"
-#include "app/rig/model/mesh_store.h"
-#include "app/rig/relax/layer_shapes.h"
+#include "app/rig/model/poses/own_shape.h"
 
 namespace quillo {
-
-namespace {
-
-/// While the head is turned, the artist's edits of a layer that rides on it are kept apart from the layer's own shape.
-std::vector<QPointF> shapeGivenTo(DocumentState& document, int layer) {
-    std::vector<QPointF> shape = *ownShapeOf(document, layer);
-    const std::vector<QPointF>* const departure = document.part<PoseLayerRegistry>().residualOf(layer);
-    if (departure && departure->size() == shape.size())
-        for (std::size_t i = 0; i < shape.size(); ++i) shape[i] += (*departure)[i];
-    return shape;
-}
-
-}  // namespace
 
 void captureKeyState(DocumentState& document, ClipKey& key, const AnimationClip& clip) {
     constexpr double kAtRest = 1e-6;  // squared pixels
     key.deltas.clear();
     key.appearance = {};
     bool hasOwnCage = false;
-    for (const Cage* cage : document.part<MeshStore>().cagesByLayer()) {
-        const int layer = cage->layerId();
+    for (const auto& [layer, kept] : keptShapes(document)) {
         if (layerAs<PoseLayerNode>(document.layers.layerNodeById(layer))) continue;
-        std::vector<QPointF> shape = shapeGivenTo(document, layer);
+        std::vector<QPointF> shape = shapeInMoment(document, layer, kept);
         const bool isDeformed =
             std::ranges::any_of(shape, [](QPointF delta) { return QPointF::dotProduct(delta, delta) > kAtRest; });
         if (layer != clip.layerId && !isDeformed) continue;

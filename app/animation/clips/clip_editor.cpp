@@ -12,6 +12,7 @@
 #include "app/rig/expressions/expression_controller.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/take_shape.h"
 #include "app/rig/relax/keyed_shapes.h"
 
 namespace quillo {
@@ -98,21 +99,24 @@ void ClipEditor::recaptureKey(const QString& clipId, const QString& keyId) {
 /// The key takes the rig's present state, and what it has taken stays in no other place.
 void ClipEditor::record(const QString& clipId, const std::function<ClipKey&(AnimationClip&)>& keyOf) {
     OrderedSet<int> taken;
-    auto edit = keyRig(session_, [&] {
-        return edits_.snapshotListEdit([&] {
-            return clips_.update(clipId, [&](AnimationClip& edited) {
-                ClipKey& key = keyOf(edited);
-                captureKeyState(session_.document, key, edited);
-                taken = key.touchedLayers();
-                edited.sortKeys();
+    const auto take = [&] {
+        auto edit = keyRig(session_, [&] {
+            return edits_.snapshotListEdit([&] {
+                return clips_.update(clipId, [&](AnimationClip& edited) {
+                    ClipKey& key = keyOf(edited);
+                    captureKeyState(session_.document, key, edited);
+                    taken = key.touchedLayers();
+                    edited.sortKeys();
+                });
             });
         });
-    });
-    if (!edit) return;
-    std::vector<std::unique_ptr<DocumentCommand>> step;
-    step.push_back(std::move(edit));
-    step.push_back(player_.takeShown(std::move(taken)));
-    session_.commands.push(std::make_unique<CompoundCommand>(std::move(step)));
+        if (!edit) return;
+        std::vector<std::unique_ptr<DocumentCommand>> step;
+        step.push_back(std::move(edit));
+        step.push_back(player_.takeShown(std::move(taken)));
+        session_.commands.push(std::make_unique<CompoundCommand>(std::move(step)));
+    };
+    takeShape(session_.document, take, &session_.part<ShownMoment>());
 }
 
 void ClipEditor::removeKey(const QString& clipId, const QString& keyId) {

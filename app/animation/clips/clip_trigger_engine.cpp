@@ -223,14 +223,13 @@ void ClipTriggerEngine::applyClipAt(const AnimationClip& clip, double time) {
         if (!sampled.empty() && sampled.size() != 2 * moment.shape.size()) {
             cages_.logDeltaMismatch(*cages_.firstCageOfLayer(layer), sampled.size() / 2);
         } else if (!sampled.empty()) {
-            for (std::size_t i = 0; i < moment.shape.size(); ++i) moment.shape[i] = {sampled[2 * i], sampled[2 * i + 1]};
-            moment.isShaped = true;
-            moment.departure = {};  // the clip has all that it was given
+            for (std::size_t i = 0; i < moment.shape.size(); ++i)
+                moment.shape[i] = {sampled[2 * i], sampled[2 * i + 1]};
         }
         const ClipNativeCache::Appearance look = natives_.sampleAppearance(clip, layer, time);
-        moment.opacity = std::clamp(look.opacity.value_or(moment.opacity), 0.0, 1.0);
-        moment.isVisible = look.visible.value_or(moment.isVisible);
-        moment.blendMode = look.blend.value_or(moment.blendMode);
+        moment.looks = {.opacity = std::clamp(look.opacity.value_or(moment.looks.opacity), 0.0, 1.0),
+                        .isVisible = look.visible.value_or(moment.looks.isVisible),
+                        .blendMode = look.blend.value_or(moment.looks.blendMode)};
     });
 }
 

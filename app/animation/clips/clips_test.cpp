@@ -6,12 +6,10 @@
 #include "app/engine/context/editing_session_testing.h"
 #include "app/engine/context/looked_at.h"
 #include "app/engine/live/live_drivers.h"
-#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/commands/kept_shapes_command.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/poses/manual_head_pose.h"
-#include "app/rig/relax/layer_shapes.h"
 #include "app/tracker/playback/mocap_controller.h"
 
 namespace quillo {
@@ -36,7 +34,12 @@ struct Studio : TestEditingSession {
     }
 
     ClipStore& clips() { return document.part<ClipStore>(); }
-    void shape(double y) { document.part<MeshStore>().setCageDeltas("cage", {{0, 0}, {0, y}}); }
+    void shape(double y) { shapeByHand(document, layer, {{0, 0}, {0, y - shapeNow()}}); }
+    void sculpt(double y) {
+        const KeptShapes before = keptShapes(document);
+        shape(y);
+        commands.push(shapesSince(document, before));
+    }
     double shapeNow() { return document.part<MeshStore>().cageById("cage")->controlDeltas()[1].y(); }
 
     /// A clip that goes down by 8 within a second.
@@ -205,18 +208,19 @@ TEST(ClipEditor, RecordsABlink) {
 TEST(ClipEditor, RecordsWhatALayerIsGivenWhileTheHeadIsTurned) {
     Studio studio;
     studio.document.part<PoseBindings>().setLinkedIds(studio.layer, {9});
-    auto& departures = studio.document.part<PoseLayerRegistry>();
     studio.editor.addClip();
     const QString clip = studio.player.selectedClip()->id;
     studio.editor.addKey(clip);
-    departures.setResidual(studio.layer, {{0, 0}, {0, 6}});
+    KeptShape shape = *keptShapeOf(studio.document, studio.layer);
+    shape.departure.residual = {{0, 0}, {0, 6}};
+    setKeptShape(studio.document, studio.layer, shape);
     studio.editor.addKey(clip);
     EXPECT_EQ(studio.player.selectedClip()->keys[1].deltas.get(studio.layer)->at(1).y(), 6);
 
     studio.player.seekTo(clip, 0);
-    EXPECT_FALSE(departures.residualOf(studio.layer));
+    EXPECT_NEAR(studio.shapeNow(), 0, 1e-4);
     studio.player.seekTo(clip, 500);
-    EXPECT_NEAR(ownShapeOf(studio.document, studio.layer)->at(1).y(), 6, 1e-4);
+    EXPECT_NEAR(studio.shapeNow(), 6, 1e-4);
 }
 
 /// What is edited, recorded and looked at, and where the layer stands when the artist leaves, undoes and makes it again.
@@ -225,12 +229,7 @@ TEST(ClipTriggerEngine, GivesBackWhatIsOnlyLookedAt) {
         SCOPED_TRACE(ridesOnOthers);
         Studio studio;
         if (ridesOnOthers) studio.document.part<PoseBindings>().setLinkedIds(studio.layer, {9});
-        const auto shape = [&] { return ownShapeOf(studio.document, studio.layer)->at(1).y(); };
-        const auto sculpt = [&](double y) {
-            const CageShifts before{{studio.layer, *ownShapeOf(studio.document, studio.layer)}};
-            setOwnShape(studio.document, studio.layer, {{0, 0}, {0, y}});
-            recordCageDeltasEdit(studio.document, studio.commands, before);
-        };
+        const auto shape = [&] { return studio.shapeNow(); };
         auto& lookedAt = studio.context.part<LookedAt>();
         const QString clip = studio.clip([](AnimationClip& clip) { clip.keys[1].appearance.opacity.set(4, 0.5); });
         studio.player.selectClip(clip);
@@ -239,11 +238,10 @@ TEST(ClipTriggerEngine, GivesBackWhatIsOnlyLookedAt) {
         studio.player.selectClip(std::nullopt);
         EXPECT_EQ(shape(), 0);
         EXPECT_EQ(studio.document.layers.looks().opacityOf(4, 1).value(), 1);
-        EXPECT_TRUE(studio.document.part<AuthoredOffsets>().layers().empty());
 
-        sculpt(1);
+        studio.sculpt(1);
         studio.player.seekTo(clip, 1000);
-        sculpt(10);
+        studio.sculpt(10);
         {
             const auto saving = lookedAt.putAside();
             EXPECT_EQ(shape(), 3);
@@ -262,7 +260,7 @@ TEST(ClipTriggerEngine, GivesBackWhatIsOnlyLookedAt) {
         EXPECT_EQ(shape(), 3);
 
         studio.player.seekTo(clip, 1000);
-        sculpt(12);
+        studio.sculpt(12);
         studio.editor.recaptureKey(clip, studio.clips().findById(clip)->keys[1].id);
         studio.workspace.enterWorkspace(AppMode::stage);
         EXPECT_EQ(shape(), 3) << "the key has the rest";
@@ -279,6 +277,14 @@ TEST(ClipTriggerEngine, GivesBackWhatIsOnlyLookedAt) {
         studio.commands.undo();
         EXPECT_EQ(shape(), 7) << "of a step before it was looked at";
         EXPECT_FALSE(studio.player.isShowing(clip, 1000));
+
+        studio.player.seekTo(clip, 1000);
+        studio.sculpt(14);
+        studio.editor.recaptureKey(clip, studio.clips().findById(clip)->keys[1].id);
+        studio.commands.undo();
+        studio.player.seekTo(clip, 0);
+        studio.commands.redo();
+        EXPECT_EQ(shape(), 0) << "the other key is still what is looked at";
     }
 }
 

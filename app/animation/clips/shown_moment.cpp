@@ -1,6 +1,5 @@
 #include "app/animation/clips/shown_moment.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "app/document/commands/command_stack.h"
@@ -9,98 +8,87 @@
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
 #include "app/engine/context/looked_at.h"
-#include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
-#include "app/rig/model/poses/pose_bindings.h"
-#include "app/rig/relax/layer_shapes.h"
+#include "app/rig/model/point_deltas.h"
 
 namespace quillo {
 
 namespace {
 
-std::optional<LayerMoment> momentOf(DocumentState& document, int layer) {
-    std::optional<std::vector<QPointF>> shape = ownShapeOf(document, layer);
+using Looks = LayerMoment::Looks;
+
+std::optional<Looks> looksOf(DocumentState& document, int layer) {
     const LayerLookValues look = lookOfLayer(document, layer);
-    if (!shape || !look.opacity) return std::nullopt;
-    return LayerMoment{
-        .shape = std::move(*shape),
-        .isShaped = !document.part<PoseBindings>().isBound(layer) || document.part<AuthoredOffsets>().find(layer),
-        .departure = document.part<PoseLayerRegistry>().departureOf(layer),
-        .opacity = *look.opacity,
-        .isVisible = *look.visible,
-        .blendMode = *look.blendMode};
+    if (!look.opacity) return std::nullopt;
+    return Looks{.opacity = *look.opacity, .isVisible = *look.visible, .blendMode = *look.blendMode};
 }
 
-void setMoment(DocumentState& document, int layer, LayerMoment moment) {
-    const std::optional<LayerMoment> present = momentOf(document, layer);
-    if (!present || *present == moment) return;
-    if (present->departure != moment.departure)
-        document.part<PoseLayerRegistry>().setDeparture(layer, moment.departure);
-    if (present->shape != moment.shape) setOwnShape(document, layer, std::move(moment.shape));
-    if (!moment.isShaped) document.part<AuthoredOffsets>().remove(layer);
-    setLayerLook(document, layer,
-                 {.visible = moment.isVisible, .opacity = moment.opacity, .blendMode = moment.blendMode});
-}
-
-template <class T>
-T unlessEdited(const T& present, const T& from, const T& to) {
-    return present == from ? to : present;
-}
-
-/// An empty list is one of zeros; one that doesn't fit the others is left alone.
-std::vector<QPointF> carried(std::vector<QPointF> present, const std::vector<QPointF>& from,
-                             const std::vector<QPointF>& to) {
-    if (from == to) return present;
-    if (present == from) return to;
-    const std::size_t count = std::max({present.size(), from.size(), to.size()});
-    const auto fits = [&](const std::vector<QPointF>& list) { return list.empty() || list.size() == count; };
-    if (!fits(present) || !fits(from) || !fits(to)) return present;
-    const auto at = [](const std::vector<QPointF>& list, std::size_t i) { return list.empty() ? QPointF() : list[i]; };
-    std::vector<QPointF> carried(count);
-    for (std::size_t i = 0; i < count; ++i)
-        carried[i] = at(present, i) == at(from, i) ? at(to, i) : at(present, i) + (at(to, i) - at(from, i));
-    return carried;
+void setLooks(DocumentState& document, int layer, const Looks& looks) {
+    if (looksOf(document, layer) != looks)
+        setLayerLook(document, layer,
+                     {.visible = looks.isVisible, .opacity = looks.opacity, .blendMode = looks.blendMode});
 }
 
 /// What was edited since the layer was like `from`, on top of `to`.
-LayerMoment carried(const LayerMoment& present, const LayerMoment& from, const LayerMoment& to) {
-    const auto& [baseBlend, residual] = present.departure;
-    return {.shape = carried(present.shape, from.shape, to.shape),
-            .isShaped = to.isShaped || present.shape != from.shape,
-            .departure = {.baseBlend = unlessEdited(baseBlend, from.departure.baseBlend, to.departure.baseBlend),
-                          .residual = carried(residual, from.departure.residual, to.departure.residual)},
-            .opacity = unlessEdited(present.opacity, from.opacity, to.opacity),
-            .isVisible = unlessEdited(present.isVisible, from.isVisible, to.isVisible),
-            .blendMode = unlessEdited(present.blendMode, from.blendMode, to.blendMode)};
+Looks carried(const Looks& present, const Looks& from, const Looks& to) {
+    const auto carry = [&](auto Looks::*look) { return present.*look == from.*look ? to.*look : present.*look; };
+    return {.opacity = carry(&Looks::opacity),
+            .isVisible = carry(&Looks::isVisible),
+            .blendMode = carry(&Looks::blendMode)};
+}
+
+/// So that the layer, which is kept like this, is seen in that shape.
+ShownShifts::Shift shiftTo(const std::vector<QPointF>& seen, const KeptShape& kept) {
+    const std::vector<QPointF>& departure = kept.departure.residual;
+    return {.own = sumOf(seen, kept.own, -1),
+            .departure = sumOf(std::vector<QPointF>(departure.size()), departure, -1)};
 }
 
 }  // namespace
 
+/// What was edited at the moment is in the key, and the layers are kept as before.
 class ShownMoment::TakeCommand final : public DocumentCommand {
 public:
     TakeCommand(ShownMoment& shown, OrderedSet<int> layers) : shown_(shown), layers_(std::move(layers)) {}
 
     void apply() override {
         if (!std::exchange(hasApplied_, true)) {
-            before_ = after_ = shown_.now_;
-            if (before_) after_ = taken();
+            before_.moment = after_.moment = shown_.now_;
+            if (before_.moment) take();
         }
-        shown_.now_ = after_;
+        set(after_);
     }
-    void undo() override { shown_.now_ = before_; }
+    void undo() override { set(before_); }
 
 private:
-    MomentPtr taken() const {
-        const auto taken = std::make_shared<Moment>(*before_);
-        for (const int id : layers_)
-            if (const auto present = momentOf(shown_.session_.document, id); present && taken->layers.contains(id))
-                taken->layers[id].shown = *present;
-        return taken;
+    struct State {
+        MomentPtr moment;
+        KeptShapes shapes;
+    };
+
+    void take() {
+        DocumentState& document = shown_.session_.document;
+        const auto taken = std::make_shared<Moment>(*before_.moment);
+        for (const int id : layers_) {
+            Layer* const layer = taken->layers.get(id);
+            const std::optional<KeptShape> present = keptShapeOf(document, id);
+            if (!layer || !present || present->own.size() != layer->shape.own.size()) continue;
+            layer->shown = looksOf(document, id).value_or(layer->shown);
+            taken->shifts.set(id, shiftTo(shapeInMoment(document, id, *present), layer->shape));
+            before_.shapes.set(id, *present);
+            after_.shapes.set(id, layer->shape);
+        }
+        after_.moment = taken;
+    }
+    void set(const State& state) {
+        DocumentState& document = shown_.session_.document;
+        for (const auto& [id, shape] : state.shapes) setKeptShape(document, id, shape);
+        shown_.now_ = state.moment;
+        showShifts(document, state.moment ? state.moment->shifts : ShownShifts::Layers());
     }
 
     ShownMoment& shown_;
     const OrderedSet<int> layers_;
-    MomentPtr before_, after_;
+    State before_, after_;
     bool hasApplied_ = false;
 };
 
@@ -109,19 +97,6 @@ ShownMoment::ShownMoment(EditorContext& session) : session_(session), lookedAt_(
 }
 
 ShownMoment::~ShownMoment() { session_.commands.setShownMeanwhile(nullptr); }
-
-/// All layers as they are, and as the artist has them.
-std::shared_ptr<ShownMoment::Moment> ShownMoment::begin() const {
-    const auto moment = std::make_shared<Moment>(Moment{.look = look_, .layers = {}});
-    for (const Cage* cage : session_.document.part<MeshStore>().cagesByLayer()) {
-        const int id = cage->layerId();
-        const std::optional<LayerMoment> present = momentOf(session_.document, id);
-        if (!present || layerAs<PoseLayerNode>(session_.document.layers.layerNodeById(id))) continue;
-        const Layer* const before = now_ ? now_->layers.get(id) : nullptr;
-        moment->layers.set(id, {before ? carried(*present, before->shown, before->kept) : *present, *present});
-    }
-    return moment;
-}
 
 void ShownMoment::lookAt(MomentPtr moment) {
     now_ = std::move(moment);
@@ -135,16 +110,27 @@ void ShownMoment::lookAt(MomentPtr moment) {
                                }});
 }
 
-void ShownMoment::rest() { lookAt(now_ ? now_ : begin()); }
+void ShownMoment::rest() {
+    if (now_) lookAt(now_);
+    else show({}, {});
+}
 
 void ShownMoment::show(const OrderedSet<int>& layers, const std::function<void(int, LayerMoment&)>& change) {
-    const auto moment = begin();
-    for (auto& [id, layer] : moment->layers) {
-        LayerMoment wanted = layer.kept;
+    DocumentState& document = session_.document;
+    const auto moment = std::make_shared<Moment>(Moment{.look = look_, .layers = {}, .shifts = {}});
+    for (const auto& [id, shape] : keptShapes(document)) {
+        const std::optional<Looks> present = looksOf(document, id);
+        if (!present || layerAs<PoseLayerNode>(document.layers.layerNodeById(id))) continue;
+        const Layer* const before = now_ ? now_->layers.get(id) : nullptr;
+        const Looks kept = before ? carried(*present, before->shown, before->kept) : *present;
+        const std::vector<QPointF> whole = wholeShapeOf(shape);
+        LayerMoment wanted{whole, kept};
         if (layers.contains(id)) change(id, wanted);
-        setMoment(session_.document, id, std::move(wanted));
-        layer.shown = momentOf(session_.document, id).value_or(layer.shown);
+        if (wanted.shape != whole) moment->shifts.set(id, shiftTo(wanted.shape, shape));
+        setLooks(document, id, wanted.looks);
+        moment->layers.set(id, {kept, wanted.looks, shape});
     }
+    showShifts(document, moment->shifts);
     lookAt(moment);
     session_.liveRig.pushEditNow();
 }
@@ -154,15 +140,17 @@ std::unique_ptr<DocumentCommand> ShownMoment::take(OrderedSet<int> layers) {
 }
 
 void ShownMoment::switchTo(MomentPtr moment) {
-    const auto carry = [this](const MomentPtr& moment, LayerMoment Layer::*from, LayerMoment Layer::*to) {
+    DocumentState& document = session_.document;
+    const auto carry = [&](const MomentPtr& moment, Looks Layer::*from, Looks Layer::*to) {
         if (!moment) return;
         for (const auto& [id, layer] : moment->layers)
-            if (const auto present = momentOf(session_.document, id))
-                setMoment(session_.document, id, carried(*present, layer.*from, layer.*to));
+            if (const auto present = looksOf(document, id))
+                setLooks(document, id, carried(*present, layer.*from, layer.*to));
     };
     carry(now_, &Layer::shown, &Layer::kept);
     now_ = std::move(moment);
     carry(now_, &Layer::kept, &Layer::shown);
+    showShifts(document, now_ ? now_->shifts : ShownShifts::Layers());
 }
 
 // ---- Given back ----
@@ -172,9 +160,9 @@ void ShownMoment::putAside() {
     layersAside_.clear();
     if (!now_) return;
     for (const auto& [id, layer] : now_->layers)
-        if (const auto present = momentOf(session_.document, id)) layersAside_.set(id, {*present, *present});
+        if (const auto present = looksOf(session_.document, id)) layersAside_.set(id, {*present, *present, {}});
     switchTo(nullptr);
-    for (auto& [id, layer] : layersAside_) layer.kept = momentOf(session_.document, id).value_or(layer.kept);
+    for (auto& [id, layer] : layersAside_) layer.kept = looksOf(session_.document, id).value_or(layer.kept);
     session_.liveRig.pushEditNow();
 }
 
@@ -182,8 +170,9 @@ void ShownMoment::bringBack() {
     if (!aside_) return;
     now_ = std::exchange(aside_, nullptr);
     for (const auto& [id, layer] : layersAside_)
-        if (const auto present = momentOf(session_.document, id))
-            setMoment(session_.document, id, carried(*present, layer.kept, layer.shown));
+        if (const auto present = looksOf(session_.document, id))
+            setLooks(session_.document, id, carried(*present, layer.kept, layer.shown));
+    showShifts(session_.document, now_->shifts);
     session_.liveRig.pushEditNow();
 }
 
@@ -192,6 +181,7 @@ void ShownMoment::end() { lookedAt_.end(this); }
 void ShownMoment::reset() {
     now_.reset();
     aside_.reset();
+    showShifts(session_.document, {});
     ++look_;
 }
 
@@ -200,18 +190,23 @@ void ShownMoment::reset() {
 void ShownMoment::run(const State& state, const std::function<void()>& step) {
     if (state == now_) return step();
     const MomentPtr before = now_, madeWith = std::static_pointer_cast<const Moment>(state);
+    Shapes seen;
+    if (before)
+        for (const auto& [id, shift] : before->shifts)
+            if (const auto shape = keptShapeOf(session_.document, id))
+                seen.set(id, shapeInMoment(session_.document, id, *shape));
     switchTo(madeWith);
     try {
         step();
     } catch (...) {
-        goOn(before, madeWith);
+        goOn(before, madeWith, seen);
         throw;
     }
-    goOn(before, madeWith);
+    goOn(before, madeWith, seen);
 }
 
-/// The artist goes on looking when the step was made at it.
-void ShownMoment::goOn(const MomentPtr& before, const MomentPtr& madeWith) {
+/// The artist goes on looking at these shapes when the step was made at it.
+void ShownMoment::goOn(const MomentPtr& before, const MomentPtr& madeWith, const Shapes& seen) {
     switchTo(nullptr);
     session_.liveRig.pushEditNow();
     if (!before) return;
@@ -219,10 +214,17 @@ void ShownMoment::goOn(const MomentPtr& before, const MomentPtr& madeWith) {
         end();
         return;
     }
-    OrderedSet<int> moved;
-    for (const auto& [id, layer] : before->layers)
-        if (layer.shown != layer.kept) moved.insert(id);
-    show(moved, [&](int id, LayerMoment& layer) { layer = before->layers.get(id)->shown; });
+    const auto moment = std::make_shared<Moment>(*before);
+    for (auto& [id, layer] : moment->layers) {
+        const Looks present = looksOf(session_.document, id).value_or(layer.kept);
+        if (layer.shown == layer.kept) layer.shown = present;
+        layer.kept = present;
+    }
+    for (const auto& [id, shape] : seen)
+        if (const auto kept = keptShapeOf(session_.document, id)) moment->shifts.set(id, shiftTo(shape, *kept));
+    switchTo(moment);
+    lookAt(moment);
+    session_.liveRig.pushEditNow();
 }
 
 }  // namespace quillo

@@ -11,7 +11,7 @@
 #include "app/document/commands/document_command.h"
 #include "app/document/commands/shown_meanwhile.h"
 #include "app/engine/context/editor_part.h"
-#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/poses/own_shape.h"
 
 namespace quillo {
 
@@ -20,18 +20,21 @@ struct EditorContext;
 
 /// A layer with a cage, as far as a clip changes it.
 struct LayerMoment {
-    std::vector<QPointF> shape{};  // ownShapeOf() the layer
-    bool isShaped = true;          // false for one that rides on others and was never given a shape
-    PoseLayerRegistry::Departure departure{};
-    double opacity = 1;
-    bool isVisible = true;
-    LayerBlendMode blendMode = LayerBlendMode::normal;
+    struct Looks {
+        double opacity = 1;
+        bool isVisible = true;
+        LayerBlendMode blendMode = LayerBlendMode::normal;
 
-    bool operator==(const LayerMoment&) const = default;
+        bool operator==(const Looks&) const = default;
+    };
+    std::vector<QPointF> shape{};  // with all that is sculpted on the layer
+    Looks looks{};
 };
 
 /// The moment of a clip, or a captured face, that the layers show in place of how the artist has them:
-/// `session.part<ShownMoment>()`. What is edited meanwhile stays when it ends, as a difference, unless a key has taken it.
+/// `session.part<ShownMoment>()`. What is edited meanwhile stays when it ends, unless a key has taken it.
+///
+/// Shapes are shown on top of what is kept (ShownShifts). Looks go through the document, as the panels show them.
 class ShownMoment final : public EditorPart, public ShownMeanwhile {
 public:
     explicit ShownMoment(EditorContext& session);
@@ -57,22 +60,24 @@ public:
 
 private:
     struct Layer {
-        LayerMoment kept;  // as the artist has it
-        LayerMoment shown;
+        LayerMoment::Looks kept;  // as the artist has it
+        LayerMoment::Looks shown;
+        KeptShape shape;  // before it was looked at
     };
     struct Moment {
         int look = 0;
         OrderedMap<int, Layer> layers;
+        ShownShifts::Layers shifts;
     };
     using MomentPtr = std::shared_ptr<const Moment>;
+    using Shapes = OrderedMap<int, std::vector<QPointF>>;
     class TakeCommand;
 
-    std::shared_ptr<Moment> begin() const;
     void lookAt(MomentPtr moment);
     void putAside();
     void bringBack();
     void switchTo(MomentPtr moment);
-    void goOn(const MomentPtr& before, const MomentPtr& madeWith);
+    void goOn(const MomentPtr& before, const MomentPtr& madeWith, const Shapes& seen);
 
     EditorContext& session_;
     LookedAt& lookedAt_;

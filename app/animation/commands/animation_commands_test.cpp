@@ -11,7 +11,6 @@
 #include "app/document/model/document_state.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
@@ -72,14 +71,13 @@ TEST_F(AnimationCommandsTest, ATurnedJointCarriesWhatWasSculpted) {
 TEST_F(AnimationCommandsTest, ATurnedJointLeavesTheTurnOfTheHeadAlone) {
     document.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = 9}), {}, 0);
     document.part<PoseBindings>().bind(kArm, 9);
-    document.part<AuthoredOffsets>().set(kArm, {{2, 1}, {2, 1}});
-    meshes.setCageDeltas("cage", {{5, 1}, {6, 1}});  // the head has moved it by 4
+    meshes.setCageDeltas("cage", {{2, 1}, {2, 1}});
+    meshes.followRig("cage", {{5, 1}, {6, 1}});  // the head has moved it by 4
     stack.push(quarterTurn(document));
-    expectNear(document.part<AuthoredOffsets>().find(kArm)->at(1), {-8, 11});
+    expectNear(meshes.cageById("cage")->ownDeltas()[1], {-8, 11});
     expectNear(meshes.cageById("cage")->controlDeltas()[1], {-4, 11});
-    EXPECT_TRUE(stack.undoList().back()->cageShiftsByLayer().empty()) << "the layer's own shape has it already";
     stack.undo();
-    EXPECT_EQ(document.part<AuthoredOffsets>().find(kArm)->at(1), QPointF(2, 1));
+    EXPECT_EQ(meshes.cageById("cage")->ownDeltas()[1], QPointF(2, 1));
     EXPECT_EQ(meshes.cageById("cage")->controlDeltas()[1], QPointF(6, 1));
 }
 
@@ -91,9 +89,9 @@ TEST_F(AnimationCommandsTest, APoseLayerDepartsByWhatItsJointCarries) {
     const Points sculpted{{0, 0}, {1, 0}};
     document.part<PoseLayerRegistry>().setResidual(kArm, sculpted);
     stack.push(quarterTurn(document));
-    expectNear((*registry.residualOf(kArm))[1], QPointF(1, 0) + meshes.firstCageDeltasOfLayer(kArm)->at(1));
     EXPECT_GT(std::abs((*registry.residualOf(kArm))[1].y()), 5);
-    meshes.setCageDeltas("cage", Points(2));  // a tracker turns the head
+    EXPECT_EQ(meshes.cageById("cage")->ownDeltas(), Points(2));
+    meshes.followRig("cage", Points(2));  // a tracker turns the head
     stack.undo();
     expectNear((*registry.residualOf(kArm))[1], sculpted[1]);
 }

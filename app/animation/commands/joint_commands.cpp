@@ -6,44 +6,35 @@
 #include "app/animation/model/joint_rig_store.h"
 #include "app/document/model/document_state.h"
 #include "app/rig/geometry/layer_geometry.h"
-#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/own_shape.h"
-#include "app/rig/model/poses/take_shape.h"
 
 namespace quillo {
 
 namespace {
 
-/// Only the first cage of a layer is moved by others.
-bool isFirst(const MeshStore& cages, const Cage& cage) {
-    return cages.firstCageOfLayer(cage.layerId())->id() == cage.id();
-}
-
 bool isPoseLayer(const DocumentState& document, int layer) {
     return layerAs<PoseLayerNode>(document.layers.layerNodeById(layer));
 }
 
-void setShape(DocumentState& document, const JointTurn& before, const QString& cageId, std::vector<QPointF> shape) {
+void setShape(DocumentState& document, const JointTurn& before, const QString& cageId, std::vector<QPointF> carried) {
     auto& cages = document.part<MeshStore>();
     const Cage* const cage = cages.cageById(cageId);
     if (!cage) return;
-    if (!isFirst(cages, *cage)) return void(cages.setCageDeltas(cageId, std::move(shape)));
     const int layer = cage->layerId();
-    if (isPoseLayer(document, layer) && int(shape.size()) == cage->pointCount()) {
-        // It departs from its keyframes by what changes, wherever others have turned it meanwhile.
-        std::vector<QPointF> departure = before.unkeyed.valueOr(layer, {});
-        departure.resize(shape.size());
-        const std::vector<QPointF>& shapeBefore = *before.shapes.get(cageId);
-        for (std::size_t i = 0; i < shape.size(); ++i) departure[i] += shape[i] - shapeBefore[i];
-        const bool isNone = std::ranges::all_of(departure, [](QPointF offset) { return offset.manhattanLength() < 1e-6; });
-        document.part<PoseLayerRegistry>().setDeparture(layer, {.residual = isNone ? std::vector<QPointF>() : departure});
-    }
-    setOwnShape(document, layer, std::move(shape));
+    if (cages.firstCageOfLayer(layer) != cage) return void(cages.setCageDeltas(cageId, std::move(carried)));
+    KeptShape shape = *before.layers.get(layer);
+    const bool isMoved = carried != *before.shapes.get(cageId);
+    if (isMoved && isPoseLayer(document, layer)) shape.departure.residual = std::move(carried);
+    else if (isMoved) shape.reshape(std::move(carried));
+    setKeptShape(document, layer, std::move(shape));
 }
 
+/// Of a pose layer, whose keyframes have the rest, it is what was sculpted on it.
 std::vector<QPointF> artistsShapeOf(DocumentState& document, const Cage& cage) {
-    return isFirst(document.part<MeshStore>(), cage) ? *ownShapeOf(document, cage.layerId()) : cage.controlDeltas();
+    const int layer = cage.layerId();
+    if (!isPoseLayer(document, layer) || document.part<MeshStore>().firstCageOfLayer(layer) != &cage)
+        return cage.ownDeltas();
+    return wholeShapeOf(*keptShapeOf(document, layer));
 }
 
 /// Moves the bound points in these shapes as the joints, which stand so far away, move from one pose to the other.
@@ -95,15 +86,12 @@ JointPlaces::CagePoints jointCagePoints(DocumentState& document, int layer) {
 JointTurn::JointTurn(DocumentState& document, const JointRig& rig, int joint)
     : rigId(rig.id), joint(joint), angle(rig.joint(joint)->angle) {
     const auto& cages = document.part<MeshStore>();
-    takeShape(document, [&] {
-        for (const auto& [id, refs] : rig.bindings)
-            for (const JointCageRef& ref : refs)
-                if (const Cage* cage = cages.cageById(ref.cage); cage && !shapes.contains(ref.cage)) {
-                    shapes.set(ref.cage, artistsShapeOf(document, *cage));
-                    if (isPoseLayer(document, cage->layerId()))
-                        unkeyed.set(cage->layerId(), document.part<PoseLayerRegistry>().departureOf(cage->layerId()).residual);
-                }
-    });
+    for (const auto& [id, refs] : rig.bindings)
+        for (const JointCageRef& ref : refs)
+            if (const Cage* cage = cages.cageById(ref.cage); cage && !shapes.contains(ref.cage)) {
+                shapes.set(ref.cage, artistsShapeOf(document, *cage));
+                layers.set(cage->layerId(), *keptShapeOf(document, cage->layerId()));
+            }
     const std::optional<int> parent = rig.joint(joint)->parent;
     if (!parent) return;
     const auto& rest = document.part<JointRigStore>().restPositions();

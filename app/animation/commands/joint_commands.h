@@ -2,11 +2,11 @@
 
 #include "app/animation/model/joint_places.h"
 #include "app/document/commands/document_command.h"
+#include "app/rig/model/poses/own_shape.h"
 
 namespace quillo {
 
 class Cage;
-class DocumentState;
 
 /// The points of a layer's cages, at these places within the layer.
 JointPlaces::CagePoints jointCagePoints(DocumentState& document, int layer,
@@ -22,8 +22,8 @@ struct JointTurn {
     int joint = 0;
     double angle = 0;  // radians
     QPointF away{};    // from where the rig has the joint's parent to where it stands in the layer's own shape
-    OrderedMap<QString, std::vector<QPointF>> shapes{};  // by cage, the artist's part of how it is shaped
-    OrderedMap<int, std::vector<QPointF>> unkeyed{};     // how much of a pose layer's shape is in none of its keyframes
+    OrderedMap<QString, std::vector<QPointF>> shapes{};  // by cage, as the artist has it
+    KeptShapes layers{};                                 // of the first cages among them
 };
 
 /// Turns the joint to this angle. The bound cage points are carried along from where they stood before, each within its

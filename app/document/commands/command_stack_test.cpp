@@ -109,22 +109,6 @@ TEST_F(CommandStackTest, ACompoundIsUndoneFromItsEnd) {
     EXPECT_THAT(log, ElementsAre("apply a", "apply b", "undo b", "undo a"));
 }
 
-struct ShiftingCommand final : DocumentCommand {
-    explicit ShiftingCommand(CageShifts shifts) : shifts(std::move(shifts)) {}
-    void apply() override {}
-    void undo() override {}
-    CageShifts cageShiftsByLayer() const override { return shifts; }
-    CageShifts shifts;
-};
-
-TEST(CompoundCommand, AddsTheShiftsOfItsCommands) {
-    std::vector<std::unique_ptr<DocumentCommand>> commands;
-    commands.push_back(std::make_unique<ShiftingCommand>(CageShifts{{7, {{1, 0}}}}));
-    commands.push_back(std::make_unique<ShiftingCommand>(CageShifts{{7, {{1, 2}, {3, 3}}}, {8, {{5, 5}}}}));
-    EXPECT_EQ(CompoundCommand(std::move(commands)).cageShiftsByLayer(),
-              (CageShifts{{7, {{2, 2}, {3, 3}}}, {8, {{5, 5}}}}));
-}
-
 class NumbersController final : public ListEditController<std::vector<int>> {
 public:
     explicit NumbersController(CommandStack& commands) : ListEditController(commands) {}

@@ -15,7 +15,6 @@ public:
     void apply() override;
     void undo() override;
     OrderedSet<int> affectedLayerIds() const override;
-    CageShifts cageShiftsByLayer() const override;
 
 private:
     const std::vector<std::unique_ptr<DocumentCommand>> commands_;

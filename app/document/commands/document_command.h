@@ -1,17 +1,10 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 
-#include <QPointF>
-
-#include "app/base/ordered_map.h"
 #include "app/base/ordered_set.h"
 
 namespace quillo {
-
-/// By layer id, how far each point of the layer's first cage was moved.
-using CageShifts = OrderedMap<int, std::vector<QPointF>>;
 
 /// One undoable edit. It knows its targets by their ids, and holds copies of every value that it writes:
 /// undo may put other records under the same ids. What is gone by now, it leaves alone.
@@ -33,12 +26,8 @@ public:
     virtual bool canCoalesce() const { return false; }
     virtual void absorb(const DocumentCommand& /*next*/) {}
 
-    // What the latest apply() or undo() changed.
-
-    /// The layers that the live rig has to be told about.
+    /// The layers that the latest apply() or undo() changed: the live rig has to be told about them.
     virtual OrderedSet<int> affectedLayerIds() const { return {}; }
-    /// Of commands that move cage points; pose keyframes are carried along.
-    virtual CageShifts cageShiftsByLayer() const { return {}; }
 
 private:
     friend class CommandStack;

@@ -24,13 +24,6 @@ namespace quillo {
 
 namespace {
 
-/// What the layer rides on may stay behind.
-std::vector<QPointF> shapeToCopy(DocumentState& document, int layer) {
-    std::vector<QPointF> shape = *ownShapeOf(document, layer);
-    if (document.part<PoseBindings>().isBound(layer)) addDeparture(document, layer, shape);
-    return shape;
-}
-
 LayerSnapshot snapshotLayer(DocumentState& document, const LayerPixelStore& pixels, const LayerNode& layer) {
     LayerSnapshot snapshot{.node = layer.toJson(),
                            .look = lookOfLayer(document, layer.id),
@@ -46,8 +39,10 @@ LayerSnapshot snapshotLayer(DocumentState& document, const LayerPixelStore& pixe
                                             .restVertices = mesh->restVertices()};
     }
     if (const Cage* cage = document.part<MeshStore>().firstCageOfLayer(layer.id)) {
+        const KeptShape shape = *keptShapeOf(document, layer.id);
+        const bool isBound = document.part<PoseBindings>().isBound(layer.id);  // what it rides on may stay behind
         snapshot.cage = *cage;
-        snapshot.cage->setControlDeltas(shapeToCopy(document, layer.id));
+        snapshot.cage->setControlDeltas(isBound ? wholeShapeOf(shape) : shape.own);
     }
     return snapshot;
 }

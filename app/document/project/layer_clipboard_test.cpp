@@ -94,16 +94,15 @@ TEST_F(LayerClipboardTest, APoseLayerComesWithWhatFollowsIt) {
     const auto& keyframes = other.document.part<PoseKeyframeStore>().keyframesOf(ids["Head"]);
     ASSERT_EQ(keyframes.size(), 2u);
     EXPECT_THAT(keyframes[1].overrides, ElementsAre(Pair(ids["Face"], movedBy(3))));
-    EXPECT_EQ(*other.document.part<AuthoredOffsets>().find(ids["Face"]), movedBy(kFace));
+    EXPECT_EQ(other.document.part<MeshStore>().firstCageOfLayer(ids["Face"])->ownDeltas(), movedBy(kFace));
     EXPECT_EQ(other.document.layers.looks().offsetOf(ids["Face"]).value(), QPointF());
 }
 
-TEST_F(LayerClipboardTest, ALayerWithoutWhatItRidesOnHasItsShapeInItsCageAlone) {
+TEST_F(LayerClipboardTest, ALayerWithoutWhatItRidesOnHasItsShape) {
     pasteLayerClipboard(document, editor.pixels, copy(kFace));
     const int face = *document.selection.primaryId();
     ASSERT_FALSE(document.part<PoseBindings>().isBound(face));
     EXPECT_NE(*document.part<MeshStore>().firstCageDeltasOfLayer(face), std::vector<QPointF>(4));
-    EXPECT_FALSE(document.part<AuthoredOffsets>().find(face)) << "a file doesn't keep it";
 }
 
 TEST_F(LayerClipboardTest, WhatATriggerNamesButWasNotCopiedIsForgotten) {

@@ -19,6 +19,7 @@
 #include "app/rig/model/kernel/kernel_regions.h"
 #include "app/rig/model/kernel/pair_list.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_loading.h"
 #include "app/rig/model/poses/special_layers.h"
 #include "app/stage/model/depth/depth_store.h"
@@ -160,6 +161,7 @@ void completeRecords(DocumentState& document, bool isAutosave) {
     auto& expressions = document.part<ExpressionList>();
     auto& packages = document.part<KeyPackageList>();
 
+    document.part<AuthoredOffsets>().giveToCages(document);
     dropRecordsOfOtherLayers(document, idsOf(document.layers.document()->rootLayers));
     document.part<PhysicsModelStore>().resolveLegacyReferences(meshes);
     mergeCages(document);

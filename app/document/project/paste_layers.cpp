@@ -8,8 +8,8 @@
 #include "app/l10n/common_messages.h"
 #include "app/rig/commands/capture_look.h"
 #include "app/rig/model/expressions/expression_list.h"
-#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/model/poses/pose_loading.h"
 
@@ -76,8 +76,7 @@ public:
     void insertRig(const CopiedRig& rig) {
         for (const auto& [child, pose] : remapPoseBindings(rig.bindings, ids_)) bindChild(document_, child, pose);
         for (const auto& [layer, unkeyed] : rig.unkeyedShapes)
-            if (const int* copy = ids_.layers.get(layer))
-                document_.part<PoseLayerRegistry>().setResidual(*copy, unkeyed);
+            if (const int* copy = ids_.layers.get(layer)) shapeByHand(document_, *copy, unkeyed);
         for (const auto& [layer, keyframes] : rig.poseKeyframes) {
             std::vector<PoseKeyframe> copies;
             for (const PoseKeyframe& keyframe : keyframes) copies.push_back(remapPoseKeyframe(keyframe, ids_));

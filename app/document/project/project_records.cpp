@@ -14,6 +14,7 @@
 #include "app/rig/model/kernel/kernel_regions.h"
 #include "app/rig/model/kernel/pair_list.h"
 #include "app/rig/model/kernel/saved_kernel_fit.h"
+#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
@@ -118,7 +119,21 @@ void addPoses(ProjectSections& sections) {
     add(sections, "poseCorrections", {}, [](DocumentState& document, const Json& list) {
         applyLegacyCorrections(document.part<PoseKeyframeStore>(), list);
     });
-    addStore<AuthoredOffsets>(sections, "authoredExpressions", Json::object());
+    add(
+        sections, "authoredExpressions",
+        [](DocumentState& document) { return unlessEmpty(AuthoredOffsets::of(document).toJson()); },
+        [](DocumentState& document, const Json& object) { document.part<AuthoredOffsets>().replaceFromJson(object); },
+        Json::object());
+}
+
+void addCages(ProjectSections& sections) {
+    const auto write = [](DocumentState& document) {
+        return document.part<MeshStore>().toLateJson(document.part<PoseLayerRegistry>().departures().residuals);
+    };
+    const auto read = [](DocumentState& document, const Json& list) {
+        document.part<MeshStore>().replaceFromJson(list);
+    };
+    sections.add({.key = "cages", .writeLate = write, .read = named("cages", read, Json::array())});
 }
 
 void addExpressions(ProjectSections& sections) {
@@ -223,7 +238,7 @@ void addRecordSections(ProjectSections& sections) {
     addKernel(sections);
     addCalibration(sections);
     addStore<LayerGroups>(sections, "editorGroups");
-    addStore<MeshStore>(sections, "cages");
+    addCages(sections);
     add(sections, "layerTranslations", layerTranslationsToJson, applyLayerTranslations, Json::object());
     add(
         sections, "layerAppearance",

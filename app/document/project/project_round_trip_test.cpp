@@ -220,7 +220,7 @@ TEST_F(ProjectRoundTrip, SeveralCagesOfALayerBecomeOne) {
     };
     expectExtended(*document.part<ExpressionList>().findById("smile")->deltas.get(kFace));
     expectExtended(*document.part<PoseKeyframeStore>().keyframesOf(kHead)[1].overrides.get(kFace));
-    expectExtended(*document.part<AuthoredOffsets>().find(kFace));
+    expectExtended(document.part<MeshStore>().firstCageOfLayer(kFace)->ownDeltas());
     expectExtended(*document.part<CalibrationPairs>().pairs()[0].layerCageDeltas.get(kFace));
     expectExtended(*document.part<MocapLibrary>().data().keyframes[0].cagePose->layerCageDeltas.get(kFace));
     EXPECT_EQ(document.part<PoseKeyframeStore>().keyframesOf(kHead)[1].deltas.size(), 4u) << "of another layer";

@@ -316,7 +316,6 @@ Task<QStringList> ProjectLoader::install(EditorSession& session, ProjectBundle b
         if (!alive) co_return QStringList();
         co_await fillFromArtwork(session, bundle.psdPath, missingPictures(context, bundle));
         if (!alive) co_return QStringList();
-        session.putAtRest().dismiss();
         const std::vector<ImageLayer*> layers = pixelLayers(context.document.layers.document()->rootLayers);
         context.document.selection.select(layers.empty() ? std::nullopt : std::optional(layers.front()->id));
     } catch (...) {

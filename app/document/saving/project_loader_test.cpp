@@ -47,7 +47,6 @@ TEST_F(ProjectLoaderTest, KeepsWholePicturesWhileTheyAreShownSmaller) {
     setResolution("4");
     TestDocumentSession quarter;
     ASSERT_TRUE(load(quarter));
-    EXPECT_TRUE(quarter.isAtRest);
     EXPECT_THAT(pixelWidths(quarter), ElementsAre(8, 16));
     EXPECT_EQ(colors(quarter), colors(session));
     save(quarter);

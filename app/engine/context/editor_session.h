@@ -35,9 +35,8 @@ public:
     /// is kept (DocumentFileState). The live preview stands still until the loading is over.
     virtual void resetSession() = 0;
 
-    /// Turns head and gaze to the front, as files hold the rig, and puts aside what is only looked at, for as long as
-    /// the result lives. Name the result, and keep it while the document is read for a file; what the artist edits
-    /// meanwhile stays. For a document just loaded: putAtRest().dismiss().
+    /// Shows the rig with head and gaze ahead, as files hold it, and puts aside what is only looked at, for as long as
+    /// the result lives. Name the result, and keep it while a picture is taken or the document is read for a file.
     [[nodiscard]] virtual SessionRestorer putAtRest() = 0;
 
     /// The session in front is the active one: what plays by itself moves on, and its preview runs.

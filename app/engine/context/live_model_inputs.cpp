@@ -10,18 +10,13 @@ LiveModelInputs liveInputsOf(const std::vector<RuntimeChunk>& chunks) {
     for (const RuntimeChunk& chunk : chunks) {
         if (const auto* layer = std::get_if<LayerChunk>(&chunk)) {
             places[layer->id] = inputs.layers.size();
-            inputs.layers.push_back(
-                {layer->id, layer->look, layer->pictureScale(), std::vector<QPointF>(layer->cageRest.size() / 2)});
+            inputs.layers.push_back({layer->id, layer->look, layer->pictureScale(),
+                                     std::vector<QPointF>(layer->cageRest.size() / 2), layer->cageRest});
         } else if (const auto* physics = std::get_if<PhysicsChunk>(&chunk)) {
             inputs.physics.push_back(*physics);
         }
     }
-    const auto pose = [&](int layer) {
-        if (const auto found = places.find(layer); found != places.end()) inputs.layers[found->second].isPosed = true;
-    };
     for (const RuntimeChunk& chunk : chunks) {
-        if (const auto* head = std::get_if<PoseChunk>(&chunk)) pose(head->layer);
-        if (const auto* eyes = std::get_if<EyePoseChunk>(&chunk)) pose(eyes->layer);
         const auto* base = std::get_if<BaseChunk>(&chunk);
         const auto found = base ? places.find(base->layer) : places.end();
         if (found == places.end()) continue;

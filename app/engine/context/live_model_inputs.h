@@ -16,9 +16,12 @@ struct LiveModelInputs {
         LayerChunkLook look{};
         QSizeF pictureScale{1, 1};    // which `look` makes up for
         std::vector<QPointF> cage{};  // how far each point of its cage is moved
-        bool isPosed = false;         // by the directions of head or eyes
+        std::vector<float> cageRest{};
     };
     std::vector<Layer> layers{};
+    // The generations of the keyframes that the model knows.
+    qint64 poseKeyframes = 0;
+    qint64 eyeKeyframes = 0;
     std::vector<PhysicsChunk> physics{};
 };
 

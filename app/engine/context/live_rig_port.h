@@ -28,11 +28,12 @@ public:
     /// Shows the drawing as it was drawn, at once and for as long as the result is kept: for what is measured on it.
     /// What drives the rig goes on underneath; nothing of the hold reaches the document.
     [[nodiscard]] virtual PreviewHold holdAtRest() { return {}; }
+    /// Head and eyes look ahead, as files hold the rig, at once and for as long as the result is kept. The document
+    /// still has where they look, and all goes on from there.
+    [[nodiscard]] virtual PreviewHold lookAhead() { return {}; }
     /// How the layers above move a layer's first cage, a point per control point; none without a live model.
     /// `withPoses` adds the layer's own poses.
     virtual std::optional<std::vector<QPointF>> childComposition(int layer, bool withPoses) = 0;
-    /// Whether a pose layer is as its keyframes make it, without what was sculpted and is in none of them.
-    virtual bool isPosed(int /*layer*/) { return false; }
     /// Drives the preview from outside the document, such as by a tracker; nothing while there is no model.
     virtual void forwardLiveDrive(const LiveDriveRequest&) {}
     /// No tracker drives the expressions any more.

@@ -40,13 +40,15 @@ void LookedAt::endAll() {
     for (const void* owner : owners) end(owner);
 }
 
-std::shared_ptr<const void> LookedAt::putAside() {
+std::shared_ptr<const void> LookedAt::putAside(const void* except) {
     if (auto aside = aside_.lock()) return aside;
-    for (const Entry& entry : looks_) entry.look.giveBack();
-    const std::shared_ptr<const void> aside(this, [this, alive = guard_.watch()](const void*) {
+    for (const Entry& entry : looks_)
+        if (entry.owner != except) entry.look.giveBack();
+    const std::shared_ptr<const void> aside(this, [this, except, alive = guard_.watch()](const void*) {
         if (!alive) return;
         const std::vector<Entry> looks = looks_;  // what is shown may begin anew
-        for (const Entry& entry : looks) runGuarded("LookedAt", entry.look.show);
+        for (const Entry& entry : looks)
+            if (entry.owner != except) runGuarded("LookedAt", entry.look.show);
     });
     aside_ = aside;
     return aside;

@@ -34,8 +34,8 @@ public:
     void endAll();
 
     bool isAny() const { return !looks_.empty(); }
-    /// Gives everything back until the last copy of the result is gone.
-    [[nodiscard]] std::shared_ptr<const void> putAside();
+    /// Gives everything back until the last copy of the result is gone, but for what this owner shows.
+    [[nodiscard]] std::shared_ptr<const void> putAside(const void* except = nullptr);
 
     void reset() override { looks_.clear(); }
     void dispose() override;

@@ -14,10 +14,10 @@
 #include "app/engine/live/points.h"
 #include "app/engine/session/eye_shape.h"
 #include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/live/shown_shifts.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/point_deltas.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
-#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 
@@ -57,50 +57,52 @@ bool LiveInputUploader::run(CoreModel* model, bool force) {
         if (!gesture.active.value())
             std::erase_if(editedLayers_, [&](const auto& edited) { return edited.first != gesture.openLayer.value(); });
         if (const LayerDocument* tree = document_.layers.document()) sendLayers(tree->rootLayers, 1, true);
-        isFresh_ = false;
     }
     if (std::exchange(physicsDirty_, false)) sendPhysics();
     model_ = nullptr;
     return sentAny_;
 }
 
-void LiveInputUploader::reset(const LiveModelInputs& inputs, bool carriedOver) {
-    const auto before = std::exchange(sent_, {});
-    const auto& poses = document_.part<PoseKeyframeStore>();
+void LiveInputUploader::reset(const LiveModelInputs& inputs, CoreModel* before) {
+    const auto was = std::exchange(sent_, {});
+    const qint64 knownBefore = poseKeyframes_;
+    knowKeyframes(inputs);
     for (const LiveModelInputs::Layer& layer : inputs.layers) {
         Sent& sent = sent_[layer.id];
         sent.place = sent.look = layer.look;
         sent.pictureScale = layer.pictureScale;
+        sent.cageRest = layer.cageRest;
         if (!layer.cage.empty()) sent.cage = layer.cage;
-
-        // The new model is turned where the old one was, as far as both know of it.
-        const auto found = before.find(layer.id);
-        if (!carriedOver || !layer.isPosed || found == before.end()) continue;
-        const Sent& was = found->second;
-        if (was.pose && was.pose->taken) sent.pose = was.pose;
-        if (was.eyes && was.eyes->taken) sent.eyes = was.eyes;
-        // Without the pose that had moved it there, the cage stays as it is.
-        if (was.posedBy != poses.changedAt(layer.id) || was.cage != shapeOf(document_, layer.id)) continue;
-        sent.cage = was.cage;  // which has moved on since the model was begun
-        sent.posedBy = was.posedBy;
-    }
-    if (carriedOver) {
-        for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
-            const EyeGaze* const gaze = document_.part<EyeQueries>().gazeOf(layer);
-            const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
-            if (!gaze || gaze->isAwaited() || !cage) continue;
-            if (!gaze->isFollowed) {
-                sent_[layer].cage.emplace();  // to be sent anew: the model would pose eyes that the artist has shaped
-                continue;
-            }
-            sent_[layer].cage = *shapeOf(document_, layer);  // it has moved on since the model was begun
-            followGaze(layer, EyeQuery(gaze->query));
-        }
     }
     for (const PhysicsChunk& record : inputs.physics) sent_[record.layer].physics = physicsBytes(record, payload_);
+    for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds())
+        sent_[layer].cage.emplace();  // to be sent anew: the model would pose eyes that the artist has shaped
+    if (before)
+        for (const auto& [layer, sent] : was) keepShape(layer, sent, knownBefore, before);
     seenDeltas_.clear();
-    dirty_ = physicsDirty_ = true;
-    isFresh_ = !carriedOver;
+    physicsDirty_ = true;
+}
+
+void LiveInputUploader::knowKeyframes(const LiveModelInputs& inputs) {
+    poseKeyframes_ = inputs.poseKeyframes;
+    eyeKeyframes_ = inputs.eyeKeyframes;
+    dirty_ = true;
+}
+
+/// A pose layer stays as it is shown when the keyframe that has shaped it so has changed or gone.
+void LiveInputUploader::keepShape(int layer, const Sent& was, qint64 knownBefore, CoreModel* before) {
+    Sent& sent = sent_[layer];
+    if (sent.cageRest != was.cageRest) return;
+    sent.keyed = was.keyed;
+    sent.owed = was.owed;
+    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+    const PoseDirection* const pose = document_.part<PoseDirectionState>().find(layer);
+    if (!cage || !pose || was.pose != *pose) return;
+    sent.stays = was.stays;
+    const qint64 changedAt = document_.part<PoseKeyframeStore>().changedAt(layer);
+    floats_.resize(2 * std::size_t(cage->pointCount()));
+    if (changedAt > knownBefore && engine_.Live_RigCage(before, layer, floats_.data(), cage->pointCount()))
+        sent.stays = {*pose, sumOf(pointsOf(floats_), departureOf(*cage, sent), -1)};
 }
 
 // ---- Layers ----
@@ -119,10 +121,9 @@ void LiveInputUploader::sendLayers(const LayerList& layers, double opacity, bool
 void LiveInputUploader::sendLayer(const LayerNode& layer, double opacity, bool visible) {
     Sent& sent = sent_[layer.id];
     sendLook(layer, opacity, visible, sent);
-    sendDirections(layer, sent);
+    if (layer.kind() == LayerKind::pose) sendDirection(layer.id, sent);
     if (const Cage* cage = document_.part<MeshStore>().firstCageOfLayer(layer.id); cage && cage->pointCount() > 0)
         sendCage(*cage, sent);
-    followAgain(layer.id);
 }
 
 void LiveInputUploader::sendLook(const LayerNode& layer, double opacity, bool visible, Sent& sent) {
@@ -155,71 +156,19 @@ void LiveInputUploader::sendLook(const LayerNode& layer, double opacity, bool vi
     }
 }
 
-void LiveInputUploader::sendDirections(const LayerNode& layer, Sent& sent) {
-    const PoseDirection* const pose =
-        layer.kind() == LayerKind::pose ? document_.part<PoseDirectionState>().find(layer.id) : nullptr;
-    if (pose && (!sent.pose || sent.pose->value != *pose)) {
-        // A fresh model shows the cage as the document has it, which may depart from the pose.
-        const float yaw = float(pose->direction.x()), pitch = float(pose->direction.y()), roll = radians(pose->roll);
-        const bool taken = isFresh_ ? engine_.Live_SetPoseContext(model_, layer.id, yaw, pitch, roll) != 0
-                                    : core_.Core_SetPoseDirection(model_, layer.id, yaw, pitch, roll) == kCoreOk;
-        sent.pose = {*pose, taken};
-        sent.posedBy.reset();
-        if (taken && !isFresh_) sent.posedBy = document_.part<PoseKeyframeStore>().changedAt(layer.id);
-        if (taken && document_.part<PoseDirectionState>().isWithShape(layer.id)) sent.cage.emplace();  // to be sent anew
-        sentAny_ = true;
-    }
-    const EyeQuery* const eyes = document_.part<EyeQueries>().find(layer.id);
-    const EyeGaze* const gaze = document_.part<EyeQueries>().gazeOf(layer.id);
-    // Another model must not take back what the artist has made of the eyes.
-    const bool isShapedSince = eyes && gaze && !gaze->isFollowed && gaze->query == *eyes;
-    const bool isAwaited = gaze && gaze->isAwaited();
-    if (eyes && !isShapedSince && (isAwaited || !sent.eyes || sent.eyes->value != *eyes)) {
-        const bool taken = engine_.Live_SetEyeQuery(model_, layer.id, float(eyes->head.x()), float(eyes->head.y()),
-                                                    float(eyes->gaze.x()), float(eyes->gaze.y()));
-        sent.eyes = {*eyes, taken};
-        sentAny_ = true;
-        if (isAwaited) {
-            document_.part<EyeQueries>().forgetGaze(layer.id);
-            if (taken) sent.cage = *shapeOf(document_, layer.id);
-        }
-        const auto modelCage = sent.cage;
-        followGaze(layer.id, *eyes);
-        if (!taken) sent.cage = modelCage;  // it lacks keyframes that the next model will know, and is given their shape
-    }
-}
-
-void LiveInputUploader::followGaze(int layer, const EyeQuery& query) {
-    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
-    if (!cage || editedLayers_.contains(layer)) return;
-    const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(layer);
-    std::vector<QPointF> shape = eyeShape(engine_, keyframes, cage->pointCount(), query);
-    if (shape.empty()) return;
-    std::vector<QPointF> shift = eyeShape(engine_, keyframes, cage->pointCount(), {});
-    for (std::size_t i = 0; i < shift.size(); ++i) shift[i] = shape[i] - shift[i];
-    document_.part<EyeQueries>().setGaze(layer, {query, std::move(shift), true});
-    if (!document_.part<PoseBindings>().isBound(layer)) return;  // its cage follows the rig
-    sent_[layer].cage = shape;
-    document_.part<AuthoredOffsets>().set(layer, std::move(shape));
-}
-
-/// Eyes that are as their keyframes have them, such as after a key or undo, go with what becomes of those. This model
-/// may know other ones and is not asked.
-void LiveInputUploader::followAgain(int layer) {
-    auto& queries = document_.part<EyeQueries>();
-    const EyeGaze* const gaze = queries.gazeOf(layer);
-    if (!gaze || gaze->isFollowed || !followsEyeKeyframes(engine_, document_, layer)) return;
-    const EyeQuery query = gaze->query;
-    queries.setLive(layer, query);
-    sent_[layer].eyes = {query, false};
-    followGaze(layer, query);
-}
-
-void LiveInputUploader::followLiveGaze(int layer, const EyeQuery& query) {
-    putEyesAside(engine_, document_, layer);
-    document_.part<EyeQueries>().setLive(layer, query);
-    sent_[layer].eyes = {query, true};
-    followGaze(layer, query);
+void LiveInputUploader::sendDirection(int layer, Sent& sent) {
+    const PoseDirection* const turned = document_.part<PoseDirectionState>().find(layer);
+    if (!turned) return;
+    const PoseDirection pose = looksAhead_ ? PoseDirection() : *turned;
+    if (sent.pose == pose) return;
+    core_.Core_SetPoseDirection(model_, layer, float(pose.direction.x()), float(pose.direction.y()),
+                                radians(pose.roll));
+    sent.pose = pose;
+    sent.cage.reset();
+    sent.residual.reset();
+    sent.owed.clear();
+    if (!looksAhead_ && sent.stays && sent.stays->at != pose) sent.stays.reset();
+    sentAny_ = true;
 }
 
 // ---- Cages ----
@@ -229,29 +178,74 @@ void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
     const std::vector<QPointF>& deltas = cage.controlDeltas();
     holdWhatIsDragged(cage);
 
-    // A model begins with all cages at rest that it holds nothing of. Sending one would take it from its eye keyframes.
-    if (!sent.cage) sent.cage.emplace(deltas.size());
-    if (std::vector<QPointF> authored = *shapeOf(document_, layer); sent.cage != authored) {
-        engine_.Live_SetAuthoredCage(model_, layer, flat(authored), int(authored.size()));
-        sent.cage = std::move(authored);
-        sent.posedBy.reset();
-        letGazeGo(layer);
-        sentAny_ = true;
-    }
-
     std::vector<QPointF> held;
-    if (isAtRest_) {
-        held.resize(deltas.size());
-    } else if (const auto edited = editedLayers_.find(layer); edited != editedLayers_.end()) {
-        held = deltas;
-        for (std::size_t i = 0; i < std::min(held.size(), edited->second.size()); ++i) held[i] += edited->second[i];
-    }
+    if (isAtRest_) held.resize(deltas.size());
+    else if (isInHand(layer)) held = sumOf(deltas, editedLayers_[layer]);
     if (sent.heldCage != held) {
         engine_.Live_SetCageOverride(model_, layer, held.empty() ? nullptr : flat(held), int(held.size()));
         sent.heldCage = std::move(held);
         sentAny_ = true;
     }
-    if (document_.part<PoseBindings>().isBound(layer)) sendDeparture(cage, sent);
+    if (!sent.heldCage.empty()) return;  // nothing else moves it
+
+    if (!sendEyes(cage, sent)) sendShape(cage, sent);
+    const bool isPoseLayer = layerAs<PoseLayerNode>(document_.layers.layerNodeById(layer));
+    if (isPoseLayer || document_.part<PoseBindings>().isBound(layer) || sent.residual) sendDeparture(cage, sent);
+}
+
+void LiveInputUploader::sendShape(const Cage& cage, Sent& sent) {
+    // A model begins with all cages at rest that it holds nothing of. Sending one would take it from its keyframes.
+    if (!sent.cage) sent.cage = sent.pose ? cage.ownDeltas() : std::vector<QPointF>(std::size_t(cage.pointCount()));
+    std::vector<QPointF> shape = shapeOf(cage, sent);
+    if (sent.cage == shape) return;
+    engine_.Live_SetAuthoredCage(model_, cage.layerId(), flat(shape), int(shape.size()));
+    sent.cage = std::move(shape);
+    sent.eyes.reset();
+    sentAny_ = true;
+}
+
+/// The artist's own with the moment that is looked at, and with the gaze of eyes that look somewhere.
+std::vector<QPointF> LiveInputUploader::shapeOf(const Cage& cage, const Sent& sent) {
+    const int layer = cage.layerId();
+    if (sent.stays && sent.stays->at == sent.pose) return sent.stays->shape;
+    const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(layer);
+    const auto& queries = document_.part<EyeQueries>();
+    const EyeQuery query = looksAhead_ ? EyeQuery() : queries.shownQueryOf(layer);
+    if (isPerformed(layer) && anyFits(keyframes, cage.pointCount()))
+        return eyeShape(engine_, keyframes, cage.pointCount(), query);
+    std::vector<QPointF> shape = cage.ownDeltas();
+    if (const ShownShifts::Shift* const moment = document_.part<ShownShifts>().find(layer))
+        shape = sumOf(std::move(shape), moment->own);
+    if (keyframes.empty() || queries.stanceOf(layer) == EyeStance::shaped) return shape;
+    return sumOf(std::move(shape), gazeOn(engine_, document_, cage, query));
+}
+
+bool LiveInputUploader::isPerformed(int layer) const {
+    return !looksAhead_ && document_.part<EyeQueries>().findPerformed(layer);
+}
+
+/// Has the eye keyframes pose the layer. False where the artist has shaped it, or the model knows other keyframes.
+bool LiveInputUploader::sendEyes(const Cage& cage, Sent& sent) {
+    const int layer = cage.layerId();
+    const auto& queries = document_.part<EyeQueries>();
+    const auto& keyframes = document_.part<EyeKeyframeStore>();
+    const bool isPosed = queries.stanceOf(layer) == EyeStance::posed && !document_.part<ShownShifts>().find(layer);
+    if (!isPosed && !isPerformed(layer)) return false;
+    if (keyframes.generation() != eyeKeyframes_ || !anyFits(keyframes.keyframesOf(layer), cage.pointCount()))
+        return false;
+    const EyeQuery query = looksAhead_ ? EyeQuery() : queries.shownQueryOf(layer);
+    if (sent.eyes == query) return true;
+    if (!engine_.Live_SetEyeQuery(model_, layer, float(query.head.x()), float(query.head.y()), float(query.gaze.x()),
+                                  float(query.gaze.y())))
+        return false;
+    cacheEyes(layer, query);
+    sentAny_ = true;
+    return true;
+}
+
+void LiveInputUploader::cacheEyes(int layer, const EyeQuery& query) {
+    sent_[layer].eyes = query;
+    sent_[layer].cage.emplace();  // to be sent anew when the artist has it again
 }
 
 void LiveInputUploader::holdWhatIsDragged(const Cage& cage) {
@@ -261,7 +255,7 @@ void LiveInputUploader::holdWhatIsDragged(const Cage& cage) {
     const auto& gesture = document_.part<CanvasGesture>();
     const bool isOpen = gesture.openLayer.value() == layer;
     const bool isDragged = gesture.active.value() && (hasChanged || gesture.grabbedLayer == layer);
-    if ((isOpen || isDragged) && !isAtRest_ && !editedLayers_.contains(layer)) {
+    if ((isOpen || isDragged) && !isAtRest_ && !looksAhead_ && !editedLayers_.contains(layer)) {
         std::vector<QPointF> lead = leadOf(layer, seen);
         if (hasChanged || !lead.empty()) editedLayers_.emplace(layer, std::move(lead));
     }
@@ -279,33 +273,43 @@ std::vector<QPointF> LiveInputUploader::leadOf(int layer, const std::vector<QPoi
     return std::ranges::all_of(lead, isNothing) ? std::vector<QPointF>() : lead;
 }
 
-/// Eyes stay as the artist has shaped them until they are asked for a gaze again.
-void LiveInputUploader::letGazeGo(int layer) {
-    if (document_.part<EyeKeyframeStore>().keyframesOf(layer).empty()) return;
-    auto& queries = document_.part<EyeQueries>();
-    const EyeGaze* const gaze = queries.gazeOf(layer);
-    EyeGaze kept = gaze ? *gaze : EyeGaze();
-    kept.isFollowed = false;
-    queries.setGaze(layer, std::move(kept));
-}
-
 void LiveInputUploader::sendDeparture(const Cage& cage, Sent& sent) {
     const int layer = cage.layerId();
-    const auto& registry = document_.part<PoseLayerRegistry>();
-    const double blend = registry.baseBlendOf(layer);
+    const double blend = document_.part<PoseLayerRegistry>().baseBlendOf(layer);
     if (sent.baseBlend ? *sent.baseBlend != blend : blend > 0) {
         engine_.Live_SetChildBaseBlend(model_, layer, float(blend));
         sent.baseBlend = blend;
         sentAny_ = true;
     }
 
-    const std::vector<QPointF>* const stored = registry.residualOf(layer);
-    const bool counts = stored && int(stored->size()) == cage.pointCount();
-    std::vector<QPointF> residual = counts ? *stored : std::vector<QPointF>();
+    std::vector<QPointF> residual = departureOf(cage, sent);
+    if (std::ranges::all_of(residual, &QPointF::isNull)) residual.clear();
     if (sent.residual == residual) return;
-    engine_.Live_SetChildResidual(model_, layer, counts ? flat(residual) : nullptr, int(residual.size()));
+    engine_.Live_SetChildResidual(model_, layer, residual.empty() ? nullptr : flat(residual), int(residual.size()));
     sent.residual = std::move(residual);
     sentAny_ = true;
+}
+
+/// Nothing jumps when a key takes a departure, or undo gives it back, before the model knows that keyframe.
+std::vector<QPointF> LiveInputUploader::departureOf(const Cage& cage, Sent& sent) {
+    const int layer = cage.layerId();
+    const auto& poses = document_.part<PoseKeyframeStore>();
+    qint64 keyed = poses.changedAt(layer);
+    for (const int parent : document_.part<PoseBindings>().linkedIds(layer))
+        keyed = std::max(keyed, poses.changedAt(parent));
+
+    const auto inFull = [&](std::vector<QPointF> offsets) {
+        return int(offsets.size()) == cage.pointCount() ? offsets
+                                                        : std::vector<QPointF>(std::size_t(cage.pointCount()));
+    };
+    std::vector<QPointF> kept = inFull(document_.part<PoseLayerRegistry>().departureOf(layer).residual);
+    if (const ShownShifts::Shift* const moment = document_.part<ShownShifts>().find(layer))
+        kept = sumOf(std::move(kept), moment->departure);
+    const bool isNew = std::exchange(sent.keyed, keyed) != keyed;
+    const bool isShown = sent.residual && (sent.residual->empty() || sent.residual->size() == kept.size());
+    if (keyed <= poseKeyframes_) sent.owed.clear();
+    else if (isNew && isShown) sent.owed = sumOf(inFull(*sent.residual), kept, -1);
+    return sumOf(kept, sent.owed);
 }
 
 const float* LiveInputUploader::flat(std::span<const QPointF> points) {
@@ -314,16 +318,14 @@ const float* LiveInputUploader::flat(std::span<const QPointF> points) {
     return floats_.data();
 }
 
-void LiveInputUploader::cacheCage(const Cage& cage) {
-    seenDeltas_[cage.layerId()] = cage.controlDeltas();
-    sent_[cage.layerId()].cage = *shapeOf(document_, cage.layerId());
-}
+void LiveInputUploader::cacheCage(const Cage& cage) { seenDeltas_[cage.layerId()] = cage.controlDeltas(); }
 
 void LiveInputUploader::cachePoseDirection(int layer) {
     const PoseDirection* const pose = document_.part<PoseDirectionState>().find(layer);
     if (!pose) return;
-    sent_[layer].pose = {*pose, true};
-    sent_[layer].posedBy = document_.part<PoseKeyframeStore>().changedAt(layer);
+    sent_[layer].pose = *pose;
+    sent_[layer].cage.reset();
+    sent_[layer].stays.reset();
 }
 
 // ---- Physics ----

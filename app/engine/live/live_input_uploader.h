@@ -35,8 +35,10 @@ public:
     void markDirty() { dirty_ = true; }
     void markPhysicsDirty() { physicsDirty_ = true; }
 
-    /// Another model is there, made with these inputs. With `carriedOver` it goes on from the one before.
-    void reset(const LiveModelInputs& inputs, bool carriedOver);
+    /// Another model is there, made with these inputs. It goes on from the one before, if any.
+    void reset(const LiveModelInputs& inputs, CoreModel* before);
+    /// The model knows the keyframes that these inputs were made with.
+    void knowKeyframes(const LiveModelInputs& inputs);
 
     /// Holds every cage at rest, in models to come too. Nothing swings meanwhile.
     void holdAtRest(bool hold) {
@@ -44,56 +46,63 @@ public:
         dirty_ = physicsDirty_ = true;
     }
     bool isAtRest() const { return isAtRest_; }
-    /// Whether something holds the layer's cage here: what the rig makes of it is not the document's.
-    bool isHeld(int layer) const { return isAtRest_ || editedLayers_.contains(layer); }
-
-    /// Whether the layer's cage follows its direction: it was not shaped since it was turned.
-    bool isPosed(int layer) const {
-        const auto found = sent_.find(layer);
-        return found != sent_.end() && found->second.posedBy;
+    /// Head and eyes look ahead, whoever turned them, and no hand holds a cage.
+    void lookAhead(bool ahead) {
+        looksAhead_ = ahead;
+        dirty_ = true;
     }
+    bool looksAhead() const { return looksAhead_; }
+    /// Whether something holds the layer's cage here: what the rig makes of it is not the document's.
+    bool isHeld(int layer) const { return isAtRest_ || isInHand(layer); }
+    bool isInHand(int layer) const { return !looksAhead_ && editedLayers_.contains(layer); }
 
     // The document took this from the model: it is not to be sent back.
     void cacheCage(const Cage& cage);
     void cachePoseDirection(int layer);
 
-    /// The model poses an eye layer for this. What the document keeps of the layer goes along, so that edits begin at
-    /// what is shown.
-    void followGaze(int layer, const EyeQuery& query);
-    /// The same for what the model was asked by others.
-    void followLiveGaze(int layer, const EyeQuery& query);
+    /// The model was asked by others to pose an eye layer for this.
+    void cacheEyes(int layer, const EyeQuery& query);
 
 private:
-    template <class Value>
-    struct Directed {
-        Value value;
-        bool taken = false;  // by the model, which may not know the layer
-    };
     // What the model was told of one layer; nothing yet where a value is missing.
     struct Sent {
         QSizeF pictureScale{1, 1};  // as the model has it
+        std::vector<float> cageRest;
         std::optional<LayerChunkLook> place;
         std::optional<LayerChunkLook> look;
-        std::optional<Directed<PoseDirection>> pose;
-        std::optional<qint64> posedBy;  // the state of the keyframes through which its cage follows that direction
-        std::optional<Directed<EyeQuery>> eyes;
+        std::optional<PoseDirection> pose;
+        std::optional<EyeQuery> eyes;  // while its eye keyframes have the cage
         std::optional<std::vector<QPointF>> cage;
         std::vector<QPointF> heldCage;  // empty while nothing holds it
         std::optional<double> baseBlend;
         std::optional<std::vector<QPointF>> residual;  // empty for none
         QByteArray physics;
+
+        /// How a pose layer stands since a keyframe that was shown has changed or gone, until it is turned again.
+        struct Stay {
+            PoseDirection at;
+            std::vector<QPointF> shape;
+        };
+        std::optional<Stay> stays;
+        // A key has taken a departure, or undo has given it back, and the model doesn't know that keyframe yet.
+        qint64 keyed = 0;
+        std::vector<QPointF> owed;
     };
 
     void sendLayers(const LayerList& layers, double opacity, bool visible);
     void sendLayer(const LayerNode& layer, double opacity, bool visible);
     void sendLook(const LayerNode& layer, double opacity, bool visible, Sent& sent);
-    void sendDirections(const LayerNode& layer, Sent& sent);
+    void sendDirection(int layer, Sent& sent);
     void sendCage(const Cage& cage, Sent& sent);
+    void sendShape(const Cage& cage, Sent& sent);
+    std::vector<QPointF> shapeOf(const Cage& cage, const Sent& sent);
+    bool sendEyes(const Cage& cage, Sent& sent);
+    bool isPerformed(int layer) const;
+    void keepShape(int layer, const Sent& was, qint64 knownBefore, CoreModel* before);
     void holdWhatIsDragged(const Cage& cage);
     std::vector<QPointF> leadOf(int layer, const std::vector<QPointF>& deltas);
-    void followAgain(int layer);
-    void letGazeGo(int layer);
     void sendDeparture(const Cage& cage, Sent& sent);
+    std::vector<QPointF> departureOf(const Cage& cage, Sent& sent);
     void sendPhysics();
     bool sendPhysics(int layer);
     const float* flat(std::span<const QPointF> points);
@@ -107,8 +116,11 @@ private:
     bool dirty_ = true;
     bool physicsDirty_ = false;
     bool isAtRest_ = false;
-    bool isFresh_ = false;  // no model went before
+    bool looksAhead_ = false;
     int runsSincePass_ = 0;
+    // The generations of the keyframes that the model knows.
+    qint64 poseKeyframes_ = 0;
+    qint64 eyeKeyframes_ = 0;
 
     std::unordered_map<int, Sent> sent_;
     std::unordered_map<int, std::vector<QPointF>> seenDeltas_;  // of the cages, in the last pass

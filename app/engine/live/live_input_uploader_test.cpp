@@ -9,7 +9,6 @@
 #include "app/engine/live/live_document_testing.h"
 #include "app/engine/live/points.h"
 #include "app/rig/model/live/pose_layer_registry.h"
-#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
@@ -22,11 +21,12 @@ struct Upload : LiveStudio {
     Upload() { load(false); }
 
     void load(bool carriedOver) {
+        const auto before = std::move(model);
         const auto made = valueOf(models.buildLive());
         model = std::make_unique<LiveModelSession>(builtEngine().core,
                                                    valueOf(loadLiveModel(engine, nullptr, made->bytes, {})),
                                                    editor, document.state.layers);
-        uploader.reset(made->inputs, carriedOver);
+        uploader.reset(made->inputs, carriedOver ? before->model() : nullptr);
     }
     void bindToPoseLayer() {
         constexpr int kPose = 8;
@@ -128,7 +128,7 @@ TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
     open.set(std::nullopt);
     EXPECT_TRUE(upload.runAfterChange());
     EXPECT_FALSE(upload.uploader.isHeld(kCaged));
-    EXPECT_EQ(upload.cageInEngine(), kAtRest);
+    EXPECT_EQ(upload.cageInEngine(), kMoved) << "and is the layer's own now";
 }
 
 TEST(LiveInputUploader, HoldsWhatWasGrabbedWhereAClipHadMovedIt) {
@@ -155,14 +155,12 @@ TEST(LiveInputUploader, SendsWhatTheArtistMadeOfALayerThatRidesOnAnother) {
     Upload upload;
     upload.bindToPoseLayer();
     DocumentState& document = upload.document.state;
-    upload.document.moveCage({5, 0});  // by the pose
+    auto& cages = upload.document.cages();
+    cages.followRig(upload.document.cageId(kCaged), kMoved);  // by the pose
     upload.load(false);
     upload.run();  // clears what the layer may depart by
     EXPECT_FALSE(upload.runAfterChange());
-
-    document.part<AuthoredOffsets>().set(kCaged, {QPointF(1, 1)});  // of another length than the cage
-    EXPECT_FALSE(upload.runAfterChange());
-    document.part<AuthoredOffsets>().set(kCaged, kMoved);
+    cages.setOwnDeltas(upload.document.cageId(kCaged), kMoved);
     EXPECT_TRUE(upload.runAfterChange());
 
     auto& registry = document.part<PoseLayerRegistry>();
@@ -185,6 +183,7 @@ TEST(LiveInputUploader, LeavesALayerThatRidesOnAnotherToItsEyeKeyframes) {
     upload.bindToPoseLayer();
     DocumentState& document = upload.document.state;
     document.part<EyeKeyframeStore>().add(kCaged, {.gaze = {1, 0}, .deltas = kMoved});
+    document.part<EyeQueries>().setStance(kCaged, EyeStance::posed);
     upload.load(false);
     upload.run();
     builtEngine().core.Core_SetGaze(upload.model->model(), 1, 0);

@@ -22,6 +22,7 @@
 #include "app/rig/model/expressions/key_package_list.h"
 #include "app/rig/model/live/key_values.h"
 #include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/live/shown_shifts.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 
@@ -128,6 +129,7 @@ void LiveRig::listen() {
     listeners_.listen(document_.part<PoseDirectionState>().revision(), upload);
     listeners_.listen(document_.part<EyeQueries>(), upload);
     listeners_.listen(document_.part<PoseLayerRegistry>(), upload);
+    listeners_.listen(document_.part<ShownShifts>(), upload);
     listeners_.listen(document_.part<CanvasGesture>().active, upload);
     listeners_.listen(document_.part<CanvasGesture>().openLayer, upload);
     for (const ChangeNotifier* source : with_.modelSources) listeners_.listen(*source, rebuild);
@@ -242,6 +244,8 @@ Task<bool> LiveRig::rebuildModel(bool force) {
         if (!alive || !isCurrent(generation) || !made) co_return false;
         const int forces = building_.forcesAsked;
         if (model_ && forces == building_.forcesDone && made->structureHash == building_.hash && document == building_.document) {
+            uploader_.knowKeyframes(made->inputs);
+            wake();
             logOnce({});
             co_return true;
         }
@@ -296,7 +300,7 @@ void LiveRig::switchModel(std::unique_ptr<LiveModelSession> session, const LiveM
     model_->afterReadBack = [this] { mirrorLiveState(*model_); };
     sentToPackages_ = {};
     mirrored_.vertexLayers.clear();
-    uploader_.reset(inputs, old != nullptr);
+    uploader_.reset(inputs, old ? old->model() : nullptr);
     seenReadBack_ = model_->readBackVersion();
     isNewModel_ = true;
     if (old) {
@@ -426,7 +430,7 @@ bool LiveRig::driveParameters() {
     const auto& asked = document_.part<KeyValues>();
     LiveDriveRequest drive;
     for (const KeyPackage& package : document_.part<KeyPackageList>().packages()) {
-        const double value = asked.valueOf(package.id);
+        const double value = keysReleased_.expired() ? asked.valueOf(package.id) : 0;
         if (const auto [sent, isNew] = sentToPackages_.values.try_emplace(package.id, value); isNew || sent->second != value) {
             sent->second = value;
             drive.parameters.set(package.id, value);
@@ -447,14 +451,29 @@ bool LiveRig::driveParameters() {
 void LiveRig::forwardLiveDrive(const LiveDriveRequest& drive) {
     if (!model_) return;
     model_->applyDriveRequest(drive);
-    // Eyes stay as the artist has shaped them until they are asked for a gaze of their own.
-    if (drive.headDirection && drive.gaze)
-        for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds())
-            if (with_.engine.bindings().Live_SetEyeQuery(model_->model(), layer, float(drive.headDirection->x()),
-                                                         float(drive.headDirection->y()), float(drive.gaze->x()),
-                                                         float(drive.gaze->y())))
-                uploader_.followLiveGaze(layer, {*drive.headDirection, *drive.gaze});
+    if (drive.headDirection || drive.gaze) {
+        const QScopedValueRollback updating(inUpdate_, true);
+        mirrorPoseDirections(*model_);
+        driveEyes(drive);
+    }
     wake();
+}
+
+/// Eyes stay as the artist has shaped them until they are asked for a gaze of their own.
+void LiveRig::driveEyes(const LiveDriveRequest& drive) {
+    auto& queries = document_.part<EyeQueries>();
+    for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
+        EyeQuery query = queries.shownQueryOf(layer);
+        query.head = drive.headDirection.value_or(query.head);
+        query.gaze = drive.gaze.value_or(query.gaze);
+        if (drive.gaze) queries.perform(layer, query);
+        else queries.turnHead(layer, query.head);
+        if (!queries.findPerformed(layer) && queries.stanceOf(layer) != EyeStance::posed) continue;
+        if (with_.engine.bindings().Live_SetEyeQuery(model_->model(), layer, float(query.head.x()),
+                                                     float(query.head.y()), float(query.gaze.x()),
+                                                     float(query.gaze.y())))
+            uploader_.cacheEyes(layer, query);
+    }
 }
 
 void LiveRig::forgetTrackedFace() {
@@ -463,25 +482,52 @@ void LiveRig::forgetTrackedFace() {
     wake();
 }
 
-PreviewHold LiveRig::holdAtRest() {
-    if (PreviewHold hold = hold_.lock()) return hold;
-    requestFrame();
-    const PreviewHold hold(this, [alive = guard_.watch()](LiveRig* rig) {
-        if (alive) rig->showAtRest(false);
+PreviewHold LiveRig::hold(std::weak_ptr<const void>& present, void (LiveRig::*show)(bool)) {
+    if (PreviewHold hold = present.lock()) return hold;
+    const PreviewHold hold(this, [show, alive = guard_.watch()](LiveRig* rig) {
+        if (alive) (rig->*show)(false);
     });
-    hold_ = hold;
-    showAtRest(true);
+    present = hold;
+    (this->*show)(true);
     return hold;
 }
 
+PreviewHold LiveRig::holdAtRest() {
+    requestFrame();
+    return hold(atRest_, &LiveRig::showAtRest);
+}
+
+PreviewHold LiveRig::lookAhead() { return hold(ahead_, &LiveRig::showAhead); }
+
+PreviewHold LiveRig::releaseKeys() { return hold(keysReleased_, &LiveRig::showWithoutKeys); }
+
 void LiveRig::showAtRest(bool hold) {
     uploader_.holdAtRest(hold);
+    showNow();
+}
+
+void LiveRig::showNow() {
     if (!model_) return;
     runGuarded("LiveRig: hold", [this] {
         runUploads(true);
         updateAndApply();
     });
     wake();
+}
+
+void LiveRig::showAhead(bool ahead) {
+    auto& cages = document_.part<MeshStore>();
+    if (ahead)
+        for (const Cage* cage : cages.cagesByLayer())
+            if (uploader_.isInHand(cage->layerId())) inHand_[cage->id()] = cage->controlDeltas();
+    for (auto& [id, deltas] : ahead ? decltype(inHand_)() : std::exchange(inHand_, {}))
+        if (cages.followRig(id, deltas)) uploader_.cacheCage(*cages.cageById(id));
+    uploader_.lookAhead(ahead);
+    showNow();
+}
+
+void LiveRig::showWithoutKeys(bool released) {
+    if (!released && model_) bringCages();  // at once where they were
 }
 
 void LiveRig::bringCages() {

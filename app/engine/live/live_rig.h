@@ -70,8 +70,10 @@ public:
     void pushEditNow() override;
     void scheduleRebuild() override;
     PreviewHold holdAtRest() override;
+    PreviewHold lookAhead() override;
+    /// No key package moves the rig for as long as the result is kept.
+    [[nodiscard]] PreviewHold releaseKeys();
     std::optional<std::vector<QPointF>> childComposition(int layer, bool withPoses) override;
-    bool isPosed(int layer) override { return uploader_.isPosed(layer); }
     std::span<const float> liveCageDeltas(int layer) override;
     std::span<const QPointF> livePhysicsNodes(int layer) override;
     void forwardLiveDrive(const LiveDriveRequest& drive) override;
@@ -135,8 +137,13 @@ private:
     void restWhenQuiet(bool hasMoved);
     bool runUploads(bool force);
     bool driveParameters();
+    void driveEyes(const LiveDriveRequest& drive);
     void updateAndApply();
+    PreviewHold hold(std::weak_ptr<const void>& present, void (LiveRig::*show)(bool));
     void showAtRest(bool hold);
+    void showAhead(bool ahead);
+    void showWithoutKeys(bool released);
+    void showNow();
     void applyReadBack();
     void applyVertices(int layer);
     void applyRigCages();
@@ -188,7 +195,10 @@ private:
     LiveStatusNotifier status_;
 
     int attachCount_ = 0;
-    std::weak_ptr<const void> hold_;
+    std::weak_ptr<const void> atRest_;
+    std::weak_ptr<const void> ahead_;
+    std::weak_ptr<const void> keysReleased_;
+    std::unordered_map<QString, std::vector<QPointF>> inHand_;  // how the hand has cages that came along ahead
     bool disposed_ = false;
     bool frameRequested_ = false;
     Debouncer idle_;

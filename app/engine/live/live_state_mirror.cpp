@@ -102,6 +102,7 @@ void LiveRig::mirrorRigVertices(LiveModelSession& session) {
 }
 
 void LiveRig::mirrorPoseDirections(LiveModelSession& session) {
+    if (uploader_.looksAhead()) return;
     for (const Cage* cage : document_.part<MeshStore>().cagesByLayer()) {
         const int layer = cage->layerId();
         const LayerNode* const node = document_.layers.layerNodeById(layer);

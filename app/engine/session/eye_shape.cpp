@@ -5,7 +5,8 @@
 
 #include "app/document/model/document_state.h"
 #include "app/engine/bindings/engine_bindings.h"
-#include "app/rig/model/live/eye_queries.h"
+#include "app/rig/model/mesh_store.h"
+#include "app/rig/model/point_deltas.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/own_shape.h"
 
@@ -33,28 +34,34 @@ std::vector<QPointF> eyeShape(const EngineBindings& engine, const std::vector<Ey
     return shape;
 }
 
-bool followsEyeKeyframes(const EngineBindings& engine, DocumentState& document, int layer) {
-    constexpr double kShaped = 0.01;  // pixels
-    const auto& queries = document.part<EyeQueries>();
-    const std::optional<std::vector<QPointF>> shape = shapeOf(document, layer);
-    const auto& keyframes = document.part<EyeKeyframeStore>().keyframesOf(layer);
-    if (!shape || !anyFits(keyframes, int(shape->size()))) return false;
-    const EyeGaze* const gaze = queries.gazeOf(layer);
-    if (gaze && gaze->isFollowed) return true;
-    const auto isSame = [](QPointF a, QPointF b) { return std::hypot(a.x() - b.x(), a.y() - b.y()) < kShaped; };
-    const auto isFor = [&](const EyeQuery& query) {
-        return std::ranges::equal(*shape, eyeShape(engine, keyframes, int(shape->size()), query), isSame);
-    };
-    // An expression may look like a gaze, but is none.
-    const bool isGaze = !gaze || !gaze->shift.empty() || isFor({});
-    return isGaze && isFor(queries.shownQueryOf(layer));
+std::vector<QPointF> gazeOn(const EngineBindings& engine, DocumentState& document, const Cage& cage,
+                            const EyeQuery& query) {
+    const auto& keyframes = document.part<EyeKeyframeStore>().keyframesOf(cage.layerId());
+    return sumOf(eyeShape(engine, keyframes, cage.pointCount(), query),
+                 eyeShape(engine, keyframes, cage.pointCount(), {}), -1);
 }
 
-bool putEyesAside(const EngineBindings& engine, DocumentState& document, int layer) {
-    std::optional<std::vector<QPointF>> shape = ownShapeOf(document, layer);
-    if (!shape || followsEyeKeyframes(engine, document, layer)) return false;
-    document.part<EyeQueries>().putAside(layer, std::move(*shape));
-    return true;
+void followEyeKeyframes(const EngineBindings& engine, DocumentState& document) {
+    const auto& keyframes = document.part<EyeKeyframeStore>();
+    for (const int layer : keyframes.eyeKeyframeLayerIds()) {
+        std::optional<KeptShape> shape = keptShapeOf(document, layer);
+        if (!shape || shape->eyes != EyeStance::posed) continue;
+        shape->own = eyeShape(engine, keyframes.keyframesOf(layer), int(shape->own.size()), {});
+        setKeptShape(document, layer, std::move(*shape));
+    }
+}
+
+void recogniseEyes(const EngineBindings& engine, DocumentState& document) {
+    constexpr double kShaped = 0.01;  // pixels
+    const auto isSame = [](QPointF a, QPointF b) { return std::hypot(a.x() - b.x(), a.y() - b.y()) < kShaped; };
+    const auto& keyframes = document.part<EyeKeyframeStore>();
+    for (const int layer : keyframes.eyeKeyframeLayerIds()) {
+        const std::optional<KeptShape> shape = keptShapeOf(document, layer);
+        if (shape &&
+            std::ranges::equal(shape->own, eyeShape(engine, keyframes.keyframesOf(layer), int(shape->own.size()), {}),
+                               isSame))
+            document.part<EyeQueries>().setStance(layer, EyeStance::posed);
+    }
 }
 
 }  // namespace quillo

@@ -6,6 +6,7 @@
 
 namespace quillo {
 
+class Cage;
 class DocumentState;
 class EngineBindings;
 struct EyeKeyframe;
@@ -15,11 +16,13 @@ struct EyeQuery;
 std::vector<QPointF> eyeShape(const EngineBindings& engine, const std::vector<EyeKeyframe>& keyframes, int pointCount,
                               const EyeQuery& query);
 
-/// Whether the layer is as its eye keyframes make it: neither the artist nor an expression has shaped it since.
-bool followsEyeKeyframes(const EngineBindings& engine, DocumentState& document, int layer);
+/// What they add to the layer's own shape for that gaze. Empty when none of them fits its cage.
+std::vector<QPointF> gazeOn(const EngineBindings& engine, DocumentState& document, const Cage& cage,
+                            const EyeQuery& query);
 
-/// Others are about to have the eyes look elsewhere: what was shaped comes back when they let go of them. False where
-/// nothing was.
-bool putEyesAside(const EngineBindings& engine, DocumentState& document, int layer);
+/// Eyes that their keyframes pose go with what becomes of those.
+void followEyeKeyframes(const EngineBindings& engine, DocumentState& document);
+/// Files don't tell which eyes these are: those that look as their keyframes have them ahead.
+void recogniseEyes(const EngineBindings& engine, DocumentState& document);
 
 }  // namespace quillo

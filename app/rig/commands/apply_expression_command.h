@@ -1,15 +1,13 @@
 #pragma once
 
 #include <map>
-#include <optional>
 
 #include "app/document/commands/document_command.h"
 #include "app/document/commands/layer_look_command.h"
-#include "app/rig/model/live/eye_queries.h"
+#include "app/rig/model/poses/own_shape.h"
 
 namespace quillo {
 
-class DocumentState;
 struct ExpressionKeyframe;
 
 /// Puts the cages of all ordinary layers, and the layers' looks, into the state that an expression stores.
@@ -24,21 +22,17 @@ public:
 
 private:
     struct LayerState {
-        QString cageId;
-        std::vector<QPointF> deltas;
+        KeptShape shape;
         LayerLookValues look;
-        std::optional<EyeGaze> gaze;
     };
     void rememberLayers();
     bool applyTo(int layerId, const ExpressionKeyframe& expression);
-    void takeAuthoredOffsets();
     void tellOfChanges();
 
     DocumentState& document_;
     const QString expressionId_;
     std::map<int, LayerState> before_;
-    std::map<int, std::optional<std::vector<QPointF>>> authoredBefore_;  // of bound layers
-    OrderedSet<int> changedLayers_;                                      // by the latest apply or undo
+    OrderedSet<int> changedLayers_;  // by the latest apply or undo
 };
 
 }  // namespace quillo

@@ -11,18 +11,10 @@
 
 namespace quillo {
 
-void SetCageDeltasCommand::set(const std::vector<QPointF>& from, const std::vector<QPointF>& to) {
+void SetCageDeltasCommand::set(const std::vector<QPointF>& deltas) {
     changedLayers_.clear();
-    shifts_.clear();
     auto& meshes = document_.part<MeshStore>();
-    if (!meshes.setCageDeltas(cageId_, to)) return;
-    const int layerId = meshes.cageById(cageId_)->layerId();
-    changedLayers_.insert(layerId);
-    if (meshes.firstCageOfLayer(layerId)->id() != cageId_) return;  // poses belong to the first cage
-
-    auto& shifts = shifts_[layerId];
-    shifts = to;
-    for (std::size_t i = 0; i < std::min(from.size(), to.size()); ++i) shifts[i] -= from[i];
+    if (meshes.setCageDeltas(cageId_, deltas)) changedLayers_.insert(meshes.cageById(cageId_)->layerId());
 }
 
 void ToggleBreakpointCommand::toggle() {
@@ -87,13 +79,13 @@ void RemoveCageCommand::apply() {
     auto& meshes = document_.part<MeshStore>();
     const Cage* present = meshes.cageById(cage_.id());
     if (!present) return;
-    cage_ = *present;
+    cage_ = present->asKept();
 
     laterCageIds_.clear();
     bool isLater = false;
-    auto& registry = document_.part<PoseLayerRegistry>();
-    departure_ = registry.departureOf(cage_.layerId());
-    if (meshes.firstCageOfLayer(cage_.layerId()) == present) registry.markChanged(cage_.layerId());
+    kept_ = *keptShapeOf(document_, cage_.layerId());
+    if (meshes.firstCageOfLayer(cage_.layerId()) == present)
+        document_.part<PoseLayerRegistry>().markChanged(cage_.layerId());
     for (const Cage* cage : meshes.cagesOfLayer(cage_.layerId())) {
         if (isLater) laterCageIds_.push_back(cage->id());
         isLater = isLater || cage->id() == cage_.id();
@@ -119,7 +111,7 @@ void RemoveCageCommand::undo() {
         meshes.removeCage(id);
         meshes.putCage(std::move(later));
     }
-    document_.part<PoseLayerRegistry>().setDeparture(cage_.layerId(), departure_);
+    setKeptShape(document_, cage_.layerId(), kept_);
 }
 
 void deselectCagePoints(DocumentState& document, int layerId) {

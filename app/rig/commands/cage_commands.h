@@ -9,34 +9,32 @@
 #include "app/document/commands/document_command.h"
 #include "app/rig/model/cage.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
-#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_keyframe.h"
 
 namespace quillo {
 
 class DocumentState;
 
-/// Moves the control points of a cage.
+/// Moves the control points of a cage that is not the first of its layer. KeptShapesCommand moves those.
 class SetCageDeltasCommand final : public DocumentCommand {
 public:
     SetCageDeltasCommand(DocumentState& document, QString cageId, std::vector<QPointF> before,
                          std::vector<QPointF> after)
         : document_(document), cageId_(std::move(cageId)), before_(std::move(before)), after_(std::move(after)) {}
 
-    void apply() override { set(before_, after_); }
-    void undo() override { set(after_, before_); }
+    void apply() override { set(after_); }
+    void undo() override { set(before_); }
     OrderedSet<int> affectedLayerIds() const override { return changedLayers_; }
-    CageShifts cageShiftsByLayer() const override { return shifts_; }
 
 private:
-    void set(const std::vector<QPointF>& from, const std::vector<QPointF>& to);
+    void set(const std::vector<QPointF>& deltas);
 
     DocumentState& document_;
     const QString cageId_;
     const std::vector<QPointF> before_;
     const std::vector<QPointF> after_;
     OrderedSet<int> changedLayers_;  // by the latest apply or undo
-    CageShifts shifts_;
 };
 
 /// Makes a point of a cage a corner, or no longer one.
@@ -93,7 +91,7 @@ private:
     Cage cage_;
     std::vector<QString> laterCageIds_;  // of the layer
     std::optional<PhysicsModel> physics_;
-    PoseLayerRegistry::Departure departure_;
+    KeptShape kept_;  // of the layer
 };
 
 /// For edits that take away or renumber points of a layer's cages.

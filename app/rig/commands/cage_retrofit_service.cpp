@@ -69,7 +69,7 @@ std::optional<FitReport> CageRetrofitService::fitCageToTarget(int layerId, std::
     auto& meshes = document_.part<MeshStore>();
     const Cage* cage = meshes.firstCageOfLayer(layerId);
     if (!cage) return std::nullopt;
-    auto fit = fitter_.fit(*cage, target, offsetsAt(*cage, old, old.controlDeltas()));
+    auto fit = fitter_.fit(*cage, target, offsetsAt(*cage, old, old.ownDeltas()));
     if (!fit || !meshes.setCageDeltas(cage->id(), std::move(fit->deltas))) return std::nullopt;
     return fit->report;
 }

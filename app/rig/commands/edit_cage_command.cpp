@@ -1,12 +1,14 @@
 #include "app/rig/commands/edit_cage_command.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "app/base/log.h"
 #include "app/document/commands/layer_changes.h"
 #include "app/document/model/document_state.h"
 #include "app/rig/commands/cage_commands.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
 
@@ -28,22 +30,23 @@ EditCageCommand::EditCageCommand(DocumentState& document, CageRetrofitService& r
     : document_(document), retrofit_(retrofit), layerId_(layerId) {
     const Cage* cage = document.part<MeshStore>().firstCageOfLayer(layerId);
     if (!cage) return;
-    oldCage_ = *cage;
+    oldCage_ = cage->asKept();
     newCage_ = *cage;
     newCage_->setShape(std::move(shape.points), std::move(shape.edges), std::move(shape.breakpoints), {},
                        std::move(shape.handleIds));
 
     toCarryOver_ = retrofit.takeSnapshot(layerId);
-    const auto& deltas = cage->controlDeltas();
-    if (std::any_of(deltas.begin(), deltas.end(), [](QPointF delta) { return delta.x() != 0 || delta.y() != 0; }))
-        livePose_ = retrofit.fitter().deform(*cage, deltas);
+    // The shape of layers that ride on others is in the snapshot.
+    const auto& own = cage->ownDeltas();
+    if (!document.part<PoseBindings>().isBound(layerId) && std::ranges::any_of(own, std::not_fn(&QPointF::isNull)))
+        livePose_ = retrofit.fitter().deform(*cage, own);
 
     boundBefore_ = BoundPoints::of(document, *cage);
 }
 
 bool EditCageCommand::isUpToDate() const {
     const Cage* present = document_.part<MeshStore>().firstCageOfLayer(layerId_);
-    return present && oldCage_ && *present == *oldCage_ &&
+    return present && oldCage_ && present->asKept() == *oldCage_ &&
            storedDeltasOfLayer(document_, layerId_) == toCarryOver_.lists;
 }
 

@@ -5,7 +5,6 @@
 #include "app/document/model/document_state.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_loading.h"
 
@@ -98,7 +97,7 @@ LayerRemoval::LayerRecords LayerRemoval::takeRecords(int layerId) {
                          .physics{},
                          .joints = document_.part<JointRigStore>().forgetLayer(layerId),
                          .regionNodes = regions.nodesOfLayer(layerId)};
-    for (const Cage* cage : meshes.cagesOfLayer(layerId)) records.cages.push_back(*cage);
+    for (const Cage* cage : meshes.cagesOfLayer(layerId)) records.cages.push_back(cage->asKept());
     if (const PhysicsModel* model = physics.modelOfLayer(layerId)) records.physics = *model;
 
     if (records.pixels) pixels_.remove(layerId);
@@ -125,7 +124,6 @@ void LayerRemoval::takeMentions() {
     auto& eyes = document_.part<EyeKeyframeStore>();
     auto& clips = document_.part<ClipStore>();
     auto& bindings = document_.part<PoseBindings>();
-    auto& offsets = document_.part<AuthoredOffsets>();
     auto& groups = document_.part<LayerGroups>();
 
     const auto expressionsBefore = byId(expressions.expressions());
@@ -133,14 +131,11 @@ void LayerRemoval::takeMentions() {
     const auto eyesBefore = eyes.lists();
     const auto clipsBefore = clips.clipsByLayer();
     const auto bindingsBefore = bindings.posesByChild();
-    const auto offsetsBefore = offsets.layers();
     const auto groupsBefore = groups.groups();
 
-    const auto& meshes = document_.part<MeshStore>();
     letGo_.clear();
     for (const auto& [childId, poseIds] : bindingsBefore)
-        if (const auto* deltas = meshes.firstCageDeltasOfLayer(childId))
-            letGo_.set(childId, {*deltas, document_.part<PoseLayerRegistry>().departureOf(childId)});
+        if (auto shape = keptShapeOf(document_, childId)) letGo_.set(childId, std::move(*shape));
 
     const LayerList& remaining = document_.layers.document()->rootLayers;
     OrderedSet<int> remainingIds;
@@ -159,7 +154,6 @@ void LayerRemoval::takeMentions() {
     bindings_ = {bindingsBefore, bindings.posesByChild()};
     bindingOrder_.clear();
     for (const auto& [childId, poseIds] : bindingsBefore) bindingOrder_.push_back(childId);
-    authoredOffsets_ = {offsetsBefore, offsets.layers()};
     groups_ = {groupsBefore, groups.groups()};
 
     const Members membersBefore = membersOf(remaining);
@@ -198,8 +192,6 @@ void LayerRemoval::putMentions() {
         auto& groups = document_.part<LayerGroups>();
         groups.restore(groups_.broughtBackTo(groups.groups()));
     }
-    auto& offsets = document_.part<AuthoredOffsets>();
-    for (const auto& [layerId, points] : authoredOffsets_.broughtBackTo(offsets.layers())) offsets.set(layerId, points);
 
     if (!bindings_.empty()) {
         auto& bindings = document_.part<PoseBindings>();
@@ -207,11 +199,7 @@ void LayerRemoval::putMentions() {
             bindings.setLinkedIds(childId, poseIds);
         bindings.putInOrder(bindingOrder_);
     }
-    auto& meshes = document_.part<MeshStore>();
-    for (const auto& [childId, stood] : letGo_) {
-        if (const Cage* cage = meshes.firstCageOfLayer(childId)) meshes.setCageDeltas(cage->id(), stood.cageDeltas);
-        document_.part<PoseLayerRegistry>().setDeparture(childId, stood.departure);
-    }
+    for (const auto& [childId, shape] : letGo_) setKeptShape(document_, childId, shape);
 }
 
 }  // namespace quillo

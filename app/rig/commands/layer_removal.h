@@ -16,8 +16,8 @@
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/groups/layer_groups.h"
 #include "app/rig/model/kernel/kernel_regions.h"
-#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 
 namespace quillo {
@@ -51,10 +51,6 @@ private:
         JointRigStore::ForgottenRigs joints;
         KernelRegionSet::LayerNodes regionNodes;
     };
-    struct LetGo {
-        std::vector<QPointF> cageDeltas{};
-        PoseLayerRegistry::Departure departure{};
-    };
     LayerRecords takeRecords(int layerId);
     void putRecords(int layerId, const LayerRecords& records);
     void takeMentions();
@@ -76,8 +72,7 @@ private:
     ChangedEntries<int, std::vector<AnimationClip>> clips_;
     ChangedEntries<int, OrderedSet<int>> bindings_;
     std::vector<int> bindingOrder_;
-    ChangedEntries<int, std::vector<QPointF>> authoredOffsets_;
-    OrderedMap<int, LetGo> letGo_;  // how the cages stood that rode on nothing but the layers
+    KeptShapes letGo_;  // of those that rode on nothing but the layers
     ChangedEntries<QString, LayerGroups::Group> groups_;
     ChangedEntries<int, OrderedSet<int>> unifiedMembers_;
 };

@@ -1,13 +1,9 @@
 #pragma once
 
-#include <optional>
-
 #include "app/document/commands/document_command.h"
-#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/poses/own_shape.h"
 
 namespace quillo {
-
-class DocumentState;
 
 /// What binding and unbinding have in common: undo gives back the bindings, and the shape, of the layer and of the
 /// members of a unified image.
@@ -29,9 +25,7 @@ protected:
 private:
     struct LayerState {
         OrderedSet<int> poseIds{};
-        std::optional<std::vector<QPointF>> authoredOffsets{};
-        std::vector<QPointF> cageDeltas{};
-        PoseLayerRegistry::Departure departure{};
+        std::optional<KeptShape> shape{};
     };
     void remember(int layerId);
 

@@ -10,6 +10,7 @@
 #include "app/rig/commands/apply_expression_command.h"
 #include "app/rig/commands/cage_commands.h"
 #include "app/rig/commands/edit_cage_command.h"
+#include "app/rig/commands/kept_shapes_command.h"
 #include "app/rig/commands/layer_removal.h"
 #include "app/rig/commands/list_snapshots.h"
 #include "app/rig/commands/pose_binding_commands.h"
@@ -18,7 +19,6 @@
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 
@@ -90,6 +90,7 @@ struct RigCommandsTest : testing::Test {
         for (const int layerId : {kFace, kEye, kHead})
             meshes.putCage(rowCage("cage_" + QString::number(layerId), layerId));
         meshes.setCageDeltas("cage_1", movedBy(1));
+        document.part<EyeQueries>().setStance(kFace, EyeStance::looking);
 
         document.part<ExpressionList>().add({.id = "smile", .name = "Smile", .deltas = {{kFace, movedBy(2)}}});
         document.part<PoseKeyframeStore>().add(
@@ -97,7 +98,6 @@ struct RigCommandsTest : testing::Test {
         document.part<EyeKeyframeStore>().add(kFace, {.id = "up", .deltas = movedBy(5)});
         document.part<ClipStore>().add(
             {.id = "blink", .layerId = kEye, .keys = {{.id = "shut", .deltas = {{kFace, movedBy(6)}}}}});
-        document.part<AuthoredOffsets>().set(kFace, movedBy(7));
         document.part<PoseLayerRegistry>().setResidual(kFace, movedBy(8));
         document.part<KernelRegionSet>().replaceAll(
             {{.id = 0, .nodes = {{kFace, 1}, {kFace, 2}, {kEye, 2}}}, {.id = 1, .nodes = {{kFace, 3}}}});
@@ -122,7 +122,7 @@ struct RigCommandsTest : testing::Test {
         all.push_back(document.part<PoseKeyframeStore>().toJson());
         all.push_back(document.part<EyeKeyframeStore>().toJson());
         all.push_back(document.part<ClipStore>().toJson());
-        all.push_back(document.part<AuthoredOffsets>().toJson());
+        all.push_back(layerDeltasToJson(document.part<PoseLayerRegistry>().departures().residuals));
         all.push_back(document.part<PoseBindings>().toJson());
         all.push_back(document.part<LayerGroups>().toJson());
         all.push_back(document.part<KernelRegionSet>().toJson());
@@ -144,7 +144,7 @@ struct RigCommandsTest : testing::Test {
         }
     }
 
-    const Points& deltasOf(int layerId) { return *document.part<MeshStore>().firstCageDeltasOfLayer(layerId); }
+    const Points& deltasOf(int layerId) { return document.part<MeshStore>().firstCageOfLayer(layerId)->ownDeltas(); }
 
     DocumentState document;
     CommandStack stack;
@@ -163,7 +163,7 @@ CageShape editedShape() {
 TEST_F(RigCommandsTest, AnEditedCageKeepsWhatWasMadeForTheOldOne) {
     fillDocument();
     push(std::make_unique<EditCageCommand>(document, retrofit, kFace, editedShape()));
-    EXPECT_EQ(fitter.fits, 7) << "a redo fits nothing again";
+    EXPECT_EQ(fitter.fits, 6) << "a redo fits nothing again";
 
     // The vertex of the lost point follows the first one now; the new point moves no vertex.
     const auto fitted = [](double amount) { return Points{{1, amount}, {2, amount}, {3, amount}, {0, 0}}; };
@@ -174,7 +174,6 @@ TEST_F(RigCommandsTest, AnEditedCageKeepsWhatWasMadeForTheOldOne) {
     EXPECT_EQ(pose.overrides.valueOr(kFace, {}), fitted(4));
     EXPECT_EQ(document.part<EyeKeyframeStore>().findById(kFace, "up")->deltas, fitted(5));
     EXPECT_EQ(document.part<ClipStore>().findById("blink")->keys[0].deltas.valueOr(kFace, {}), fitted(6));
-    EXPECT_EQ(*document.part<AuthoredOffsets>().find(kFace), fitted(7));
     EXPECT_EQ(*document.part<PoseLayerRegistry>().residualOf(kFace), fitted(8));
 
     // The new point goes with the one beside it.
@@ -360,20 +359,24 @@ TEST_F(RigCommandsTest, TheFirstCageOfAPoseLayerBringsItsBase) {
     EXPECT_TRUE(document.part<ExpressionList>().expressions()[0].deltas.get(kFace)) << "so that transitions begin there";
 }
 
-TEST_F(RigCommandsTest, MovedCagePointsAreReportedAsShifts) {
+TEST_F(RigCommandsTest, AShapeComesBackWhereverOthersHaveMovedTheCage) {
     fillDocument();
-    stack.push(std::make_unique<SetCageDeltasCommand>(document, "cage_1", movedBy(1), movedBy(3)));
-    EXPECT_EQ(stack.undoList().back()->cageShiftsByLayer(), (CageShifts{{kFace, Points(4, {0, 2})}}));
+    auto& meshes = document.part<MeshStore>();
+    const KeptShapes before = keptShapes(document);
+    shapeByHand(document, kFace, Points(4, {0, 2}));
+    stack.push(shapesSince(document, before));
+    EXPECT_FALSE(shapesSince(document, keptShapes(document)));
+    EXPECT_EQ(deltasOf(kFace), movedBy(3));
+    meshes.followRig("cage_1", movedBy(9));
     stack.undo();
-    EXPECT_EQ(stack.redoList().back()->cageShiftsByLayer(), (CageShifts{{kFace, Points(4, {0, -2})}}));
+    EXPECT_EQ(keptShapes(document), before);
+    EXPECT_EQ(meshes.cageById("cage_1")->controlDeltas(), movedBy(7)) << "the others still move it";
 
-    document.part<MeshStore>().putCage(rowCage("cage_b", kFace));
-    stack.push(std::make_unique<SetCageDeltasCommand>(document, "cage_b", Points(4), movedBy(1)));
+    meshes.putCage(rowCage("cage_b", kFace));
+    push(std::make_unique<SetCageDeltasCommand>(document, "cage_b", Points(4), movedBy(1)));
     EXPECT_THAT(stack.undoList().back()->affectedLayerIds(), ElementsAre(kFace));
-    EXPECT_TRUE(stack.undoList().back()->cageShiftsByLayer().empty()) << "poses belong to the first cage";
-
     stack.undo();
-    document.part<MeshStore>().removeCage("cage_b");
+    meshes.removeCage("cage_b");
     stack.redo();
     EXPECT_TRUE(stack.undoList().back()->affectedLayerIds().empty());
 }
@@ -389,7 +392,6 @@ TEST_F(RigCommandsTest, AnExpressionSetsEveryOrdinaryLayer) {
 
     push(std::make_unique<ApplyExpressionCommand>(document, "smile"));
     EXPECT_EQ(deltasOf(kFace), movedBy(2));
-    EXPECT_EQ(*document.part<AuthoredOffsets>().find(kFace), movedBy(2));
     EXPECT_EQ(deltasOf(kEye), Points(4)) << "a layer that the expression lacks is at rest";
     EXPECT_EQ(deltasOf(kHead), movedBy(1)) << "pose layers are left alone";
     auto& opacity = document.layers.looks().opacityOf(kFace, 1);
@@ -414,11 +416,11 @@ TEST_F(RigCommandsTest, AnExpressionOfAnotherCageIsSkipped) {
 TEST_F(RigCommandsTest, BindingsComeBackWithTheArtistsShape) {
     fillDocument();
     push(std::make_unique<BindChildCommand>(document, kFace, kHead));
-    EXPECT_EQ(*document.part<AuthoredOffsets>().find(kFace), deltasOf(kFace));
     document.part<PoseBindings>().bind(kEye, kHead);
     push(std::make_unique<UnbindChildCommand>(document, kFace, kHead));
     EXPECT_FALSE(document.part<PoseBindings>().isBound(kFace));
-    EXPECT_FALSE(document.part<AuthoredOffsets>().find(kFace));
+    EXPECT_EQ(document.part<MeshStore>().firstCageOfLayer(kFace)->ownDeltas(), (Points{{0, 9}, {2, 9}, {4, 9}, {6, 9}}))
+        << "with what was sculpted on it";
 }
 
 TEST_F(RigCommandsTest, GroupNamesAndKeyPackagesComeBack) {

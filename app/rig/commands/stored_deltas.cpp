@@ -8,8 +8,9 @@
 #include "app/document/model/document_state.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/live/pose_layer_registry.h"
-#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 
 namespace quillo {
@@ -111,7 +112,8 @@ std::vector<StoredDeltas> storedDeltasOfLayer(DocumentState& document, int layer
             if (const auto* deltas = key.deltas.get(layerId))
                 lists.push_back({.holder = Holder::clipKey, .id = key.id, .clipId = clip->id, .deltas = *deltas});
 
-    if (const auto* offsets = document.part<AuthoredOffsets>().find(layerId)) lists.push_back({.deltas = *offsets});
+    const Cage* const cage = document.part<MeshStore>().firstCageOfLayer(layerId);
+    if (cage && document.part<PoseBindings>().isBound(layerId)) lists.push_back({.deltas = cage->ownDeltas()});
     if (const auto* unkeyed = document.part<PoseLayerRegistry>().residualOf(layerId))
         lists.push_back({.holder = Holder::unkeyed, .deltas = *unkeyed});
     return lists;
@@ -121,8 +123,10 @@ void putStoredDeltas(DocumentState& document, int layerId, std::span<const Store
     OrderedMap<QString, std::vector<QPointF>> expressionDeltas;
     for (const StoredDeltas& list : lists) {
         if (list.holder == Holder::expression) expressionDeltas.set(list.id, list.deltas);
-        if (list.holder == Holder::authored) document.part<AuthoredOffsets>().set(layerId, list.deltas);
         if (list.holder == Holder::unkeyed) document.part<PoseLayerRegistry>().setResidual(layerId, list.deltas);
+        if (list.holder != Holder::authored) continue;
+        auto& cages = document.part<MeshStore>();
+        if (const Cage* cage = cages.firstCageOfLayer(layerId)) cages.setCageDeltas(cage->id(), list.deltas);
     }
     if (!expressionDeltas.empty()) document.part<ExpressionList>().mergeDeltas(layerId, expressionDeltas);
 

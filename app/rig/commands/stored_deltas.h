@@ -18,7 +18,7 @@ struct StoredDeltas {
         poseOverride,  // what a pose keyframe of another layer adds to the layer
         eye,
         clipKey,
-        authored,  // the artist's part of a bound layer's shape
+        authored,  // the own shape of a bound layer
         unkeyed,   // what was sculpted and taken into no key
     };
     Holder holder = Holder::authored;

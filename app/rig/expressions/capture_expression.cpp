@@ -3,27 +3,23 @@
 #include <algorithm>
 
 #include "app/document/model/document_state.h"
-#include "app/engine/session/eye_shape.h"
 #include "app/rig/commands/capture_look.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
-#include "app/rig/model/mesh_store.h"
-#include "app/rig/relax/layer_shapes.h"
+#include "app/rig/model/poses/own_shape.h"
 
 namespace quillo {
 
-void captureRig(const EngineBindings& engine, DocumentState& document, ExpressionKeyframe& expression) {
+void captureRig(DocumentState& document, ExpressionKeyframe& expression) {
     constexpr double kAtRest = 1e-6;  // squared pixels
     expression.deltas.clear();
     expression.appearance = {};
     expression.clipTargets.clear();
-    for (const Cage* cage : document.part<MeshStore>().cagesByLayer()) {
-        const int layer = cage->layerId();
+    for (const auto& [layer, shape] : keptShapes(document)) {
         if (layerAs<PoseLayerNode>(document.layers.layerNodeById(layer))) continue;
         captureLook(document, layer, expression);
-        if (followsEyeKeyframes(engine, document, layer)) continue;
-        std::vector<QPointF> shape = *ownShapeOf(document, layer);
-        if (std::ranges::any_of(shape, [](QPointF delta) { return QPointF::dotProduct(delta, delta) > kAtRest; }))
-            expression.deltas.set(layer, std::move(shape));
+        if (shape.eyes == EyeStance::posed) continue;
+        if (std::ranges::any_of(shape.own, [](QPointF delta) { return QPointF::dotProduct(delta, delta) > kAtRest; }))
+            expression.deltas.set(layer, shape.own);
     }
 }
 

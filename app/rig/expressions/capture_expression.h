@@ -3,11 +3,10 @@
 namespace quillo {
 
 class DocumentState;
-class EngineBindings;
 struct ExpressionKeyframe;
 
 /// Gives the expression the rig's present state: how the artist has shaped the layers, and their looks. Head poses take
 /// no part, and a layer at rest has no deltas; nor have eyes that are as their keyframes make them.
-void captureRig(const EngineBindings& engine, DocumentState& document, ExpressionKeyframe& expression);
+void captureRig(DocumentState& document, ExpressionKeyframe& expression);
 
 }  // namespace quillo

@@ -7,16 +7,13 @@
 #include "app/document/commands/compound_command.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
-#include "app/engine/session/engine_session_holder.h"
 #include "app/l10n/pose_messages.h"
 #include "app/rig/commands/apply_expression_command.h"
 #include "app/rig/expressions/capture_expression.h"
 #include "app/rig/expressions/driven_expressions.h"
 #include "app/rig/expressions/mocap_keyframes.h"
 #include "app/rig/model/expressions/expression_list.h"
-#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/take_shape.h"
 #include "app/rig/relax/keyed_shapes.h"
 #include "app/tracker/library/mocap_library.h"
@@ -58,13 +55,10 @@ bool ExpressionController::isSelected(const QString& id) const { return selected
 
 bool ExpressionController::select(const QString& id) {
     if (!document_.part<ExpressionList>().findById(id)) return false;
+    session_.commands.commitOpenEdits();
     session_.part<DrivenExpressions>().release();
     std::vector<std::unique_ptr<DocumentCommand>> step;
-    step.push_back(withDepartures(document_, [&] {
-        for (const auto& [layer, poses] : document_.part<PoseBindings>().posesByChild())
-            document_.part<PoseLayerRegistry>().markChanged(layer);
-        return std::make_unique<ApplyExpressionCommand>(document_, id);
-    }));
+    step.push_back(std::make_unique<ApplyExpressionCommand>(document_, id));
     // "Update" means the one that the face shows, also after undo.
     const auto choose = [this](const std::optional<QString>& chosen) {
         selected_ = chosen;
@@ -97,9 +91,9 @@ QString ExpressionController::nextFreeName() const {
 
 QString ExpressionController::takeRig(const std::optional<QString>& id) {
     auto& list = document_.part<ExpressionList>();
-    if (id && list.update(*id, [&](ExpressionKeyframe& expression) { captureRig(session_.engine.bindings(), document_, expression); })) return *id;
+    if (id && list.update(*id, [&](ExpressionKeyframe& expression) { captureRig(document_, expression); })) return *id;
     ExpressionKeyframe expression{.name = nextFreeName()};
-    captureRig(session_.engine.bindings(), document_, expression);
+    captureRig(document_, expression);
     const QString newId = expression.id;
     list.add(std::move(expression));
     return newId;

@@ -8,7 +8,6 @@
 #include "app/rig/expressions/mocap_keyframes.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/library/mocap_library.h"
@@ -125,14 +124,14 @@ TEST(ExpressionController, PairsFacesWithExpressions) {
 TEST(ExpressionController, RelaxesWhatTheArtistMadeOfBoundLayersToo) {
     Face face;
     face.document.part<PoseBindings>().bind(kMouth, kHead);
-    face.document.part<AuthoredOffsets>().set(kMouth, {{4, 0}, {0, 0}});
-    face.shape(kMouth, {10, 0});  // 6 of it are the pose's
+    face.shape(kMouth, {10, 0});
+    face.cages.setOwnDeltas(face.cages.firstCageOfLayer(kMouth)->id(), {{4, 0}, {0, 0}});  // the rest is the pose's
     face.shape(kBrow, {0, 2});
     face.controller.relax.begin();
     face.controller.relax.set(0.5);
     face.controller.relax.end();
     EXPECT_EQ(face.delta(kMouth), QPointF(8, 0));
-    EXPECT_EQ(face.document.part<AuthoredOffsets>().find(kMouth)->front(), QPointF(2, 0));
+    EXPECT_EQ(face.cages.firstCageOfLayer(kMouth)->ownDeltas().front(), QPointF(2, 0));
     EXPECT_EQ(face.delta(kBrow), QPointF(0, 1));
     face.commands.undo();
     EXPECT_EQ(face.delta(kMouth), QPointF(10, 0));

@@ -4,13 +4,11 @@
 
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
-#include "app/engine/session/engine_session_holder.h"
 #include "app/l10n/pose_messages.h"
 #include "app/rig/expressions/capture_expression.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/kernel/pair_list.h"
-#include "app/rig/model/mesh_store.h"
-#include "app/rig/relax/layer_shapes.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/playback/mocap_controller.h"
@@ -29,13 +27,13 @@ auto* findIn(List& list, const QString& id) {
 std::optional<CagePoseSnapshot> snapshotOfRig(EditorContext& session, const QString& keyframeId) {
     DocumentState& document = session.document;
     ExpressionKeyframe state;
-    captureRig(session.engine.bindings(), document, state);
+    captureRig(document, state);
     CagePoseSnapshot snapshot{.name = QStringLiteral("kf_%1").arg(keyframeId),
                               .layerOpacity = state.appearance.opacity,
                               .layerVisibility = state.appearance.visibility,
                               .layerBlendMode = state.appearance.blendMode};
     for (const auto& [layer, opacity] : state.appearance.opacity)
-        snapshot.layerCageDeltas.set(layer, *ownShapeOf(document, layer));
+        snapshot.layerCageDeltas.set(layer, wholeShapeOf(*keptShapeOf(document, layer)));
     return snapshot.layerCageDeltas.empty() ? std::nullopt : std::optional(std::move(snapshot));
 }
 

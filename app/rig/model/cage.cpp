@@ -32,7 +32,7 @@ Cage::Cage(QString id, int layerId, std::vector<QPointF> controlPoints, std::vec
            std::set<int> breakpoints, std::vector<CageTriangle> cdtTriangles, std::vector<QPointF> controlDeltas)
     : id_(std::move(id)), layerId_(layerId) {
     setShape(std::move(controlPoints), std::move(edges), std::move(breakpoints), std::move(cdtTriangles), {});
-    setControlDeltas(std::move(controlDeltas));
+    if (setControlDeltas(std::move(controlDeltas))) ownDeltas_ = controlDeltas_;
 }
 
 bool Cage::isValidEdge(const CageEdge& edge) const {
@@ -68,6 +68,12 @@ bool Cage::setControlDeltas(std::vector<QPointF> deltas) {
     return true;
 }
 
+bool Cage::setOwnDeltas(std::vector<QPointF> deltas) {
+    if (deltas.size() != controlPoints_.size()) return false;
+    ownDeltas_ = std::move(deltas);
+    return true;
+}
+
 bool Cage::setHandleIds(std::vector<int> ids) {
     const auto isUsable = [](int id) { return id >= 0 && id <= kHighestHandleId; };
     if (ids.size() != controlPoints_.size() || !std::all_of(ids.begin(), ids.end(), isUsable) || !isDistinct(ids))
@@ -89,6 +95,7 @@ void Cage::setShape(std::vector<QPointF> controlPoints, std::vector<CageEdge> ed
     breakpoints_ = std::move(breakpoints);
     cdtTriangles_ = std::move(cdtTriangles);
     controlDeltas_.assign(controlPoints_.size(), QPointF());
+    ownDeltas_ = controlDeltas_;
     if (setHandleIds(std::move(handleIds))) return;
 
     handleIds_.resize(controlPoints_.size());
@@ -107,7 +114,7 @@ Json Cage::toJson() const {
     json["edges"] = edges_;
     json["breakpoints"] = breakpoints_;
     json["cdtTriangles"] = cdtTriangles_;
-    json["controlDeltas"] = pointsToJson(controlDeltas_);
+    json["controlDeltas"] = pointsToJson(ownDeltas_);
     json["handleIds"] = handleIds_;
     return json;
 }

@@ -16,9 +16,10 @@ using CageEdge = std::vector<int>;
 using CageTriangle = std::array<int, 3>;
 
 /// The deformation cage of a layer: a small graph of control points over its art. Moving the points by
-/// their control deltas deforms the layer.
+/// their control deltas deforms the layer. Those deltas are what is shown: frames of the rig write them.
+/// What the artist made lies beside them, in the own deltas, and that is what files hold.
 ///
-/// There is always one delta and one handle id per point. To edit a stored cage, copy it, change the
+/// There is always one delta of each kind and one handle id per point. To edit a stored cage, copy it, change the
 /// copy and give it to MeshStore::putCage.
 class Cage {
 public:
@@ -30,6 +31,7 @@ public:
     int layerId() const { return layerId_; }
     const std::vector<QPointF>& controlPoints() const { return controlPoints_; }  // at rest, in the layer's pixels
     const std::vector<QPointF>& controlDeltas() const { return controlDeltas_; }
+    const std::vector<QPointF>& ownDeltas() const { return ownDeltas_; }
     const std::vector<CageEdge>& edges() const { return edges_; }
     const std::set<int>& breakpoints() const { return breakpoints_; }              // corners of the outline
     const std::vector<CageTriangle>& cdtTriangles() const { return cdtTriangles_; }
@@ -43,12 +45,19 @@ public:
     /// Where the point stands now: its rest point and its delta.
     QPointF deformedPoint(int index) const { return controlPoints_[index] + controlDeltas_[index]; }
     bool isAtRest() const;
+    /// The cage as the artist has it, without what is only shown.
+    Cage asKept() const {
+        Cage kept = *this;
+        kept.controlDeltas_ = ownDeltas_;
+        return kept;
+    }
 
     int indexOfHandle(int handleId) const;  // -1 when absent
     int maxHandleId() const;                // -1 for a cage without points
 
-    /// False, and no change, for a list of another length than the points.
+    // Each of them leaves the other one alone. False, and no change, for a list of another length than the points.
     bool setControlDeltas(std::vector<QPointF> deltas);
+    bool setOwnDeltas(std::vector<QPointF> deltas);
 
     /// False, and no change, unless there is one distinct, non-negative id per point.
     bool setHandleIds(std::vector<int> ids);
@@ -78,6 +87,7 @@ private:
     std::set<int> breakpoints_;
     std::vector<CageTriangle> cdtTriangles_;
     std::vector<QPointF> controlDeltas_;
+    std::vector<QPointF> ownDeltas_;
     std::vector<int> handleIds_;
     int nextHandleId_ = 0;
 };

@@ -26,7 +26,7 @@ public:
             handleIds_.push_back(merged);
         }
         append(points_, cage.controlPoints());
-        append(deltas_, cage.controlDeltas());
+        append(deltas_, cage.ownDeltas());
         // An edge that points outside its own cage would reach into another one here.
         for (const auto& [a, b] : cage.validEdges()) edges_.push_back({a + offset, b + offset});
         for (const auto& [a, b, c] : cage.cdtTriangles()) triangles_.push_back({a + offset, b + offset, c + offset});

@@ -4,6 +4,7 @@
 
 #include "app/base/json_record.h"
 #include "app/base/log.h"
+#include "app/rig/model/point_deltas.h"
 
 namespace quillo {
 
@@ -49,21 +50,27 @@ void MeshStore::putCage(Cage cage) {
     notifyListeners();
 }
 
-bool MeshStore::setCageDeltas(const QString& cageId, std::vector<QPointF> deltas) {
-    if (!followRig(cageId, std::move(deltas))) return false;
+bool MeshStore::setDeltas(const QString& cageId, std::vector<QPointF> deltas, bool (Cage::*set)(std::vector<QPointF>)) {
+    Cage* cage = cages_.get(cageId);
+    if (!cage) return false;
+    const std::size_t count = deltas.size();
+    if ((cage->*set)(std::move(deltas))) return true;
+    logDeltaMismatch(*cage, count);
+    return false;
+}
+
+bool MeshStore::followRig(const QString& cageId, std::vector<QPointF> deltas) {
+    return setDeltas(cageId, std::move(deltas), &Cage::setControlDeltas);
+}
+
+bool MeshStore::setOwnDeltas(const QString& cageId, std::vector<QPointF> deltas) {
+    if (!setDeltas(cageId, std::move(deltas), &Cage::setOwnDeltas)) return false;
     notifyListeners();
     return true;
 }
 
-bool MeshStore::followRig(const QString& cageId, std::vector<QPointF> deltas) {
-    Cage* cage = cages_.get(cageId);
-    if (!cage) return false;
-    const std::size_t count = deltas.size();
-    if (!cage->setControlDeltas(std::move(deltas))) {
-        logDeltaMismatch(*cage, count);
-        return false;
-    }
-    return true;
+bool MeshStore::setCageDeltas(const QString& cageId, std::vector<QPointF> deltas) {
+    return followRig(cageId, deltas) && setOwnDeltas(cageId, std::move(deltas));
 }
 
 void MeshStore::removeCage(const QString& cageId) {
@@ -126,7 +133,7 @@ void MeshStore::clearEditing() {
 
 Json MeshStore::toJsonList() const { return madeJson(toLateJson()); }
 
-LateJsonList MeshStore::toLateJson() const {
+LateJsonList MeshStore::toLateJson(const OrderedMap<int, std::vector<QPointF>>& departures) const {
     std::vector<const Cage*> sorted;
     sorted.reserve(cages_.size());
     for (const auto& [id, cage] : cages_) sorted.push_back(&cage);
@@ -134,7 +141,13 @@ LateJsonList MeshStore::toLateJson() const {
         return a->layerId() == b->layerId() ? a->id() < b->id() : a->layerId() < b->layerId();
     });
     LateJsonList list;
-    for (const Cage* cage : sorted) list.push_back([cage = *cage] { return cage.toJson(); });
+    for (const Cage* cage : sorted) {
+        Cage kept = *cage;
+        const std::vector<QPointF>* const departure = departures.get(cage->layerId());
+        if (departure && firstCageOfLayer(cage->layerId()) == cage)
+            kept.setOwnDeltas(sumOf(cage->ownDeltas(), *departure));
+        list.push_back([kept = std::move(kept)] { return kept.toJson(); });
+    }
     return list;
 }
 

@@ -42,10 +42,16 @@ public:
     OrderedMap<QString, Cage> snapshot() const { return cages_; }
 
     void putCage(Cage cage);
-    /// False when the cage is gone, or has another number of points, which is logged once.
-    bool setCageDeltas(const QString& cageId, std::vector<QPointF> deltas);
-    /// The same for where the rig moves a cage by itself: no edit, so listeners are not told.
+
+    // These are false when the cage is gone, or has another number of points, which is logged once.
+
+    /// What is shown, and no more: where frames and moments move the cage. Listeners are not told.
     bool followRig(const QString& cageId, std::vector<QPointF> deltas);
+    /// What the artist made of it. Of a layer's first cage, that goes through setKeptShape().
+    bool setOwnDeltas(const QString& cageId, std::vector<QPointF> deltas);
+    /// Both, for further cages and for what was just loaded: with a shown shape, this would keep what is only shown.
+    bool setCageDeltas(const QString& cageId, std::vector<QPointF> deltas);
+
     void removeCage(const QString& cageId);
     void removeCagesOfLayer(int layerId);
     void clear();
@@ -65,7 +71,8 @@ public:
 
     /// Sorted by layer id, then by cage id.
     Json toJsonList() const;
-    LateJsonList toLateJson() const;
+    /// With these on top of the own shapes of first cages.
+    LateJsonList toLateJson(const OrderedMap<int, std::vector<QPointF>>& departures = {}) const;
     /// Replaces every cage. Throws JsonError, and changes nothing, when one can't be read.
     void replaceFromJson(const Json& list);
 
@@ -73,6 +80,7 @@ public:
     void logDeltaMismatch(const Cage& cage, std::size_t deltaCount);
 
 private:
+    bool setDeltas(const QString& cageId, std::vector<QPointF> deltas, bool (Cage::*set)(std::vector<QPointF>));
     void store(Cage cage);
     void erase(const QString& cageId);
     void unindexCage(int layerId, const QString& cageId);

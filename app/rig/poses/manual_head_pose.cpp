@@ -28,7 +28,7 @@ void ManualHeadPose::setHeadPose(const TrackerFrame::Transform& tracked, Turn tu
 
 void ManualHeadPose::setGaze(std::optional<double> x, std::optional<double> y) {
     gaze_ = {x.value_or(gaze_.x()), y.value_or(gaze_.y())};
-    takers_.isHeadByHand = true;
+    takers_.isGazeByHand = true;
     notifyListeners();
 }
 
@@ -36,6 +36,15 @@ void ManualHeadPose::follow(HeadAngles angles, QPointF gaze) {
     isSet_ = true;
     angles_ = angles;
     gaze_ = gaze;
+    notifyListeners();
+}
+
+void ManualHeadPose::lookAhead() {
+    if (!takers_.isHeadByHand) {
+        isSet_ = false;
+        angles_ = {};
+    }
+    if (!takers_.isGazeByHand) gaze_ = {};
     notifyListeners();
 }
 

@@ -42,6 +42,8 @@ public:
     void setGaze(std::optional<double> x, std::optional<double> y);
     /// Somebody else has turned both: the artist goes on from there.
     void follow(HeadAngles angles, QPointF gaze);
+    /// Who turned them lets go: what is not by hand looks ahead.
+    void lookAhead();
 
     const HeadAngles& angles() const { return angles_; }
     QPointF gaze() const { return gaze_; }  // -1 to 1 on each axis

@@ -15,17 +15,14 @@
 #include "app/engine/session/eye_shape.h"
 #include "app/l10n/pose_messages.h"
 #include "app/rig/mesh/mesh_notices.h"
-#include "app/rig/model/live/eye_queries.h"
-#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/own_shape.h"
+#include "app/rig/model/point_deltas.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/model/poses/take_shape.h"
 #include "app/rig/poses/looks_in_pose.h"
 #include "app/rig/poses/mirror_cage_deltas.h"
 #include "app/rig/relax/keyed_shapes.h"
-#include "app/rig/relax/layer_shapes.h"
 #include "app/tracker/drive/live_drive.h"
 
 namespace quillo {
@@ -60,17 +57,6 @@ std::vector<QPointF> tilted(const EngineBindings& engine, const Cage& cage, std:
     return deltas;
 }
 
-/// Of a pose layer, with what was sculpted on it and is in no keyframe. None where the rig alone knows it.
-std::optional<std::vector<QPointF>> shapeOfHeadAhead(DocumentState& document, const Cage& cage) {
-    constexpr double kAhead = 1e-3;
-    const PoseKeyframe* const ahead = document.part<PoseKeyframeStore>().findNear(cage.layerId(), {}, kAhead);
-    if (!ahead && !document.part<PoseLayerRegistry>().residualOf(cage.layerId())) return std::nullopt;
-    std::vector<QPointF> shape = ahead ? ahead->deltas : std::vector<QPointF>();
-    shape.resize(std::size_t(cage.pointCount()));
-    addDeparture(document, cage.layerId(), shape);
-    return shape;
-}
-
 }  // namespace
 
 QString poseKeyframeName(const PoseKeyframe& keyframe, int index) {
@@ -95,6 +81,9 @@ PoseEyeController::PoseEyeController(EditorContext& session)
       turnEnds_(session.commands.openEditsMustEnd().listen([this] { endTurn(); })) {
     poseChanges_.listen(document_.part<PoseKeyframeStore>(), [this] { takeRefusedTurn(); });
     poseChanges_.listen(document_.part<MeshStore>(), [this] { takeRefusedTurn(); });
+    const auto follow = [this] { followEyeKeyframes(session_.engine.bindings(), document_); };
+    poseChanges_.listen(document_.part<EyeKeyframeStore>(), follow);
+    poseChanges_.listen(document_.part<EyeQueries>(), follow);
 }
 
 void PoseEyeController::reset() {
@@ -191,16 +180,8 @@ void PoseEyeController::turn(const std::function<void()>& turn) {
 }
 
 void PoseEyeController::beginTurn() {
-    endTurn();
+    session_.commands.commitOpenEdits();  // another turn is one, too
     beforeTurn_ = turned();
-    const auto& takers = session_.part<LiveDriveTakers>();
-    if (!takers.isHeadDriven || takers.isHeadByHand) return;
-    // A head that a take turns is seen without what the artist sculpted: undo shows that on one that looks ahead.
-    beforeTurn_->rig.head = {};
-    for (auto& [layer, stance] : beforeTurn_->rig.poseLayers) {
-        auto shape = shapeOfHeadAhead(document_, *document_.part<MeshStore>().firstCageOfLayer(layer));
-        if (shape) stance = {std::move(*shape), PoseDirection(), std::move(stance.unkeyed)};
-    }
 }
 
 void PoseEyeController::endTurn() {
@@ -209,7 +190,6 @@ void PoseEyeController::endTurn() {
     Turned after = turned();
     if (!hasLostShapes(before.rig, after.rig)) return;
     session_.liveRig.pushEditNow();
-    after = turned();
     const auto set = [this](const Turned& turned) {
         turnRigTo(session_, turned.rig);
         poseLayer_ = turned.poseLayer;
@@ -237,11 +217,8 @@ void PoseEyeController::setHeadAndGaze(QPointF head, QPointF gaze) {
 
 void PoseEyeController::followGaze(QPointF head, QPointF gaze) {
     auto& queries = document_.part<EyeQueries>();
-    for (const int layer : turnedEyes()) {
-        const bool isShaped = putEyesAside(session_.engine.bindings(), document_, layer);
-        queries.set(layer, {head, gaze});
-        if (isShaped) queries.awaitGaze(layer);
-    }
+    for (const int layer : turnedEyes()) queries.perform(layer, {head, gaze});
+    queries.notifyListeners();
     session_.liveRig.requestFrame();
 }
 
@@ -275,21 +252,21 @@ void PoseEyeController::followHead(std::optional<QPointF> head, double roll, std
 }
 
 void PoseEyeController::shapeAhead() {
-    auto& cages = document_.part<MeshStore>();
+    const HeadAngles& angles = head_.angles();
+    const QPointF head = QPointF(angles.yaw, angles.pitch) / kDirectionRadians;
+    auto& directions = document_.part<PoseDirectionState>();
     for (const int layer : riddenPoseLayers()) {
-        const Cage* const cage = cages.firstCageOfLayer(layer);
-        std::optional<std::vector<QPointF>> shape = cage ? shapeOfHeadAhead(document_, *cage) : std::nullopt;
-        if (!shape) continue;
-        document_.part<PoseDirectionState>().setWithShape(layer, {});
-        cages.setCageDeltas(cage->id(), std::move(*shape));
+        // What no keyframe has for a head ahead is left as it was drawn until somebody turns it.
+        const bool isPosed = directions.find(layer) || document_.part<PoseKeyframeStore>().findAt(layer, {});
+        if (isPosed && hasFittingPose(layer)) directions.set(layer, {head, angles.roll / kRadians});
     }
-    for (const int layer : document_.part<EyeQueries>().layersAside()) bringBackEyes(document_, layer);
+    for (const int layer : turnedEyes()) document_.part<EyeQueries>().set(layer, {head, head_.gaze()});
     session_.liveRig.pushEditNow();
 }
 
 void PoseEyeController::turnEyesWithHead(QPointF head) {
     const auto& queries = document_.part<EyeQueries>();
-    const bool isTracked = session_.part<LiveDriveTakers>().isHeadDriven;  // its gaze goes with its head
+    const bool isTracked = session_.part<LiveDriveTakers>().isGazeDriven;
     for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
         const EyeQuery* const query = queries.find(layer);
         turnEyes(session_, layer, {head, query && !isTracked ? query->gaze : head_.gaze()}, false);
@@ -329,7 +306,7 @@ KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int inde
             turnPads(keyframe.dir, keyframe.roll);
             if (!cage || int(keyframe.deltas.size()) != cage->pointCount()) return;
             document_.part<PoseDirectionState>().set(poseLayer, {keyframe.dir, keyframe.roll});
-            cages.setCageDeltas(cage->id(), tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
+            cages.followRig(cage->id(), tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
             turnEyesWithHead(keyframe.dir);
             forgetDepartures(poseLayer);
             document_.part<LooksByHand>().set({});
@@ -366,8 +343,6 @@ bool PoseEyeController::applyEyeKeyframe(int layer, const QString& keyframeId) {
         if (!fits) return;
         if (const auto ridden = currentPoseLayer()) driveHeadDirection(*ridden, keyframe.head, keyframe.roll);
         document_.part<PoseLayerRegistry>().markChanged(layer);
-        document_.part<EyeQueries>().forgetAside(layer);
-        setShape(document_, layer, keyframe.deltas);
         lookAs(layer, keyframe);
         selectedEyeKeyframe_ = keyframe.id;
     });
@@ -386,7 +361,7 @@ QString PoseEyeController::nextPoseName(int poseLayer) const {
 
 bool PoseEyeController::editPoses(int poseLayer, const std::function<bool()>& edit) {
     const QScopedValueRollback edited(editedPoseLayer_, std::optional(poseLayer));
-    auto step = withDepartures(document_, [&] { return snapshotListEdit(edit); });
+    auto step = withShapes(document_, [&] { return snapshotListEdit(edit); });
     if (!step) return false;
     session_.commands.push(std::move(step));
     return true;
@@ -397,7 +372,7 @@ bool PoseEyeController::takePose(int poseLayer, const std::function<bool()>& edi
         const QScopedValueRollback edited(editedPoseLayer_, std::optional(poseLayer));
         auto& looks = document_.part<LooksByHand>();
         std::vector<std::unique_ptr<DocumentCommand>> step;
-        step.push_back(withDepartures(document_, [&] { return snapshotListEdit(edit); }));
+        step.push_back(withShapes(document_, [&] { return snapshotListEdit(edit); }));
         if (!step.front()) return false;
         step.push_back(std::make_unique<ValueChangeCommand<LooksByHand::Layers>>(ValueChange<LooksByHand::Layers>{
             .before = looks.layers(), .after = {}, .setValue = [&looks](const auto& layers) { looks.set(layers); }}));
@@ -413,9 +388,7 @@ void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
     const auto& cages = document_.part<MeshStore>();
     const Cage& cage = *cages.firstCageOfLayer(poseLayer);
     const PoseDirection* const direction = document_.part<PoseDirectionState>().find(poseLayer);
-    std::vector<QPointF> shape = cage.controlDeltas();
-    if (session_.liveRig.isPosed(poseLayer)) addDeparture(document_, poseLayer, shape);  // somebody else has turned it
-    keyframe.deltas = tilted(session_.engine.bindings(), cage, std::move(shape), direction ? -direction->roll : 0);
+    keyframe.deltas = tilted(session_.engine.bindings(), cage, cage.controlDeltas(), direction ? -direction->roll : 0);
     keyframe.overrides.clear();
     for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer)) {
         const LayerLookValues look = lookOfLayer(document_, child);
@@ -546,20 +519,22 @@ QString PoseEyeController::nextEyeName(int layer) const {
     return poseMessages().eyeNumber(qint64(document_.part<EyeKeyframeStore>().keyframesOf(layer).size()) + 1);
 }
 
-/// Tells how much of the layer's shape, which is that of the keyframe, is the gaze.
 void PoseEyeController::lookAs(int layer, const EyeKeyframe& keyframe) {
-    const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(layer);
-    std::vector<QPointF> shift = keyframe.deltas;
-    const std::vector<QPointF> ahead = eyeShape(session_.engine.bindings(), keyframes, int(shift.size()), {});
-    for (std::size_t i = 0; i < ahead.size(); ++i) shift[i] -= ahead[i];
-    document_.part<EyeQueries>().setGaze(layer, {{keyframe.head, keyframe.gaze}, std::move(shift)});
+    document_.part<EyeQueries>().set(layer, {keyframe.head, keyframe.gaze});
+    document_.part<EyeQueries>().setStance(layer, EyeStance::posed);
 }
 
 /// Has `key` put the layer's shape into a keyframe, whose id it gives.
 void PoseEyeController::takeEyes(int layer, const std::function<QString(std::vector<QPointF>)>& key) {
     takeShape(document_, [&] {
-        session_.commands.push(keyShapes(session_, {layer}, [&] {
-            std::vector<QPointF> deltas = takeDeparture(session_, layer);
+        session_.commands.push(withShapes(document_, [&] {
+            takeDeparture(session_, layer);
+            const auto& queries = document_.part<EyeQueries>();
+            const Cage& cage = *document_.part<MeshStore>().firstCageOfLayer(layer);
+            std::vector<QPointF> deltas = cage.ownDeltas();
+            if (queries.stanceOf(layer) != EyeStance::shaped)
+                deltas = sumOf(std::move(deltas),
+                               gazeOn(session_.engine.bindings(), document_, cage, queries.shownQueryOf(layer)));
             QString id;
             auto edit = snapshotListEdit([&] {
                 id = key(std::move(deltas));
@@ -641,16 +616,13 @@ bool PoseEyeController::renameEyeKeyframe(int layer, const QString& keyframeId, 
 bool PoseEyeController::deleteEyeKeyframe(int layer, const QString& keyframeId) {
     if (!runUndoableListEdit([&] { return document_.part<EyeKeyframeStore>().remove(layer, keyframeId); }))
         return false;
-    bringBackKeylessEyes();
     if (selectedEyeKeyframe_ == keyframeId) selectEyeKeyframe(std::nullopt);
     return true;
 }
 
 // ---- Undo ----
 
-PoseEyeSnapshot PoseEyeController::snapshot() const {
-    return PoseEyeSnapshot::take(document_, editedPoseLayer_ ? editedPoseLayer_ : poseLayer_);
-}
+PoseEyeSnapshot PoseEyeController::snapshot() const { return PoseEyeSnapshot::take(document_, editedPoseLayer_); }
 
 void PoseEyeController::restore(const PoseEyeSnapshot& snapshot) {
     snapshot.restore(document_);
@@ -658,15 +630,8 @@ void PoseEyeController::restore(const PoseEyeSnapshot& snapshot) {
         selectedPoseKeyframe_ = indexWithin(selectedPoseKeyframe_, snapshot.poseKeyframes.size());
 }
 
-/// A tracker poses eyes by their keyframes only.
-void PoseEyeController::bringBackKeylessEyes() {
-    for (const int layer : document_.part<EyeQueries>().layersAside())
-        if (document_.part<EyeKeyframeStore>().keyframesOf(layer).empty()) bringBackEyes(document_, layer);
-}
-
 void PoseEyeController::onRestored() {
-    bringBackKeylessEyes();
-    session_.liveRig.pushEditNow();
+    session_.liveRig.requestFrame();  // the step may go on with shapes
     notifyListeners();
 }
 

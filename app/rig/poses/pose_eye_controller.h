@@ -101,8 +101,7 @@ public:
     QString nextPoseName(int poseLayer) const;
     QString nextEyeName(int layer) const;
 
-    /// The head looks ahead again, after a tracker had it or in a project that was opened: pose layers are as their
-    /// keyframes have them for that, with what was sculpted on them since.
+    /// Head and eyes are where the pads stand, as after somebody else had them and in a project that was opened.
     void shapeAhead();
 
     /// Takes all pose layers that others ride on to their rest.
@@ -134,7 +133,6 @@ private:
     void takeEyes(int layer, const std::function<QString(std::vector<QPointF>)>& key);
     void lookAs(int layer, const EyeKeyframe& keyframe);
     void turnEyesWithHead(QPointF head);
-    void bringBackKeylessEyes();
     void forgetDepartures(int poseLayer);
     bool appendMirrored(int poseLayer, int index);
     std::vector<int> riddenPoseLayers() const;

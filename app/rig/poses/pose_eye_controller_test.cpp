@@ -8,8 +8,6 @@
 
 #include "app/document/commands/looks_by_hand.h"
 #include "app/engine/context/editing_session_testing.h"
-#include "app/rig/model/live/eye_queries.h"
-#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
@@ -44,10 +42,12 @@ struct HeadRig : TestEditingSession {
         cages.removeCagesOfLayer(layer);
         cages.putCage(Cage(QStringLiteral("c%1").arg(layer), layer, std::move(points), {}, {}, {}));
     }
+    /// By hand, so that the first point stands there.
     void shape(int layer, QPointF first) {
-        Points deltas(4);
-        deltas[0] = first;
-        cages.setCageDeltas(cages.firstCageOfLayer(layer)->id(), deltas);
+        const Cage& cage = *cages.firstCageOfLayer(layer);
+        Points change(4);
+        change[0] = first - cage.controlDeltas()[0];
+        shapeByHand(document, layer, change);
     }
     QPointF firstDelta(int layer) { return cages.firstCageOfLayer(layer)->controlDeltas()[0]; }
     std::vector<QString> poseNames() {
@@ -145,7 +145,6 @@ TEST(PoseEyeController, PutsKeyframesOntoTheCageUnlessItIsAnother) {
     HeadRig rig;
     rig.shape(kHead, {5, 2});
     rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 30);
-    rig.shape(kHead, {});
     rig.document.part<PoseLayerRegistry>().setResidual(kFace, Points(4, {1, 1}));
     EXPECT_TRUE(rig.controller.applyPoseKeyframe(kHead, 0).applied);
     const double c = std::cos(std::numbers::pi / 6), s = std::sin(std::numbers::pi / 6);
@@ -172,12 +171,10 @@ TEST(PoseEyeController, GivesBackWhatWasSculptedAndTakenIntoNoKeyframe) {
     auto& registry = rig.document.part<PoseLayerRegistry>();
     const Points sculpted(4, {1, 1});
     const auto sculpt = [&] {
-        rig.shape(kHead, {7, 2});
         registry.setResidual(kHead, sculpted);
         registry.setResidual(kFace, sculpted);
     };
     const auto expectSculpted = [&] {
-        EXPECT_EQ(rig.firstDelta(kHead), QPointF(7, 2));
         EXPECT_EQ(rig.document.part<PoseDirectionState>().find(kHead)->direction, QPointF());
         ASSERT_TRUE(registry.residualOf(kHead) && registry.residualOf(kFace));
         EXPECT_EQ(*registry.residualOf(kHead), sculpted);
@@ -207,14 +204,18 @@ TEST(PoseEyeController, GivesBackWhatWasSculptedAndTakenIntoNoKeyframe) {
     EXPECT_EQ(rig.commands.undoList().size(), steps) << "nothing is lost by looking at a pose";
 }
 
-TEST(PoseEyeController, ShapesPoseLayersForAHeadThatLooksAhead) {
+TEST(PoseEyeController, EyesThatAreTheArtistsStayWhenATakeLetsGoOfTheHead) {
     HeadRig rig;
-    rig.shape(kHead, {5, 2});
     rig.controller.addPoseKeyframe(kHead, {}, std::nullopt, 0);
-    rig.shape(kHead, {});
-    rig.document.part<PoseLayerRegistry>().setResidual(kHead, Points(4, {1, 1}));
+    rig.controller.addEyeKeyframe(kEye, {}, {}, std::nullopt, 0);
+    rig.controller.followHead(QPointF(0.5, 0), 0, QPointF(0.5, 0));
+    rig.document.part<PoseDirectionState>().set(kHead, {{0.5, 0}, 0});
+    auto& pads = rig.context.part<ManualHeadPose>();
+    pads.setGaze(0.2, 0);
+    pads.lookAhead();
     rig.controller.shapeAhead();
-    EXPECT_EQ(rig.firstDelta(kHead), QPointF(6, 3));
+    EXPECT_EQ(*rig.document.part<PoseDirectionState>().find(kHead), PoseDirection());
+    EXPECT_EQ(*rig.document.part<EyeQueries>().find(kEye), (EyeQuery{{}, {0.2, 0}}));
 }
 
 TEST(PoseEyeController, KeysEyesForHeadAndGaze) {
@@ -245,16 +246,14 @@ TEST(PoseEyeController, TurnsEyesWithAPoseKeyframeUnlessTheArtistHasShapedThem) 
     rig.controller.addPoseKeyframe(kHead, {}, std::nullopt, 0);
     rig.controller.addEyeKeyframe(kEye, {}, {}, std::nullopt, 0);
     auto& queries = rig.document.part<EyeQueries>();
-    for (const auto& [follows, isTracked] : {std::pair(true, false), {false, false}, {true, true}}) {
-        rig.context.part<LiveDriveTakers>().isHeadDriven = isTracked;
-        const EyeQuery turned{{0.5, 0}, {0.2, 0}};
-        rig.shape(kEye, follows ? QPointF() : QPointF(3, 0));
-        queries.set(kEye, turned);
-        queries.setGaze(kEye, {turned, {}, follows});
+    for (const auto& [isShaped, isTracked] : {std::pair(false, false), {false, true}, {true, false}}) {
+        rig.context.part<LiveDriveTakers>().isGazeDriven = isTracked;
+        if (isShaped) rig.shape(kEye, {3, 0});
+        queries.set(kEye, {{0.5, 0}, {0.2, 0}});
         rig.controller.applyPoseKeyframe(kHead, 0);
         EXPECT_EQ(*queries.find(kEye), (EyeQuery{{}, {isTracked ? 0 : 0.2, 0}}));
-        const EyeGaze& gaze = *queries.gazeOf(kEye);
-        EXPECT_TRUE(follows || (!gaze.isFollowed && gaze.query == *queries.find(kEye))) << "they are shaped anew";
+        EXPECT_EQ(queries.stanceOf(kEye), isShaped ? EyeStance::looking : EyeStance::posed);
+        EXPECT_EQ(rig.firstDelta(kEye), QPointF(isShaped ? 3 : 0, 0));
     }
 }
 
@@ -263,6 +262,8 @@ TEST(PoseEyeController, RelaxesInOneUndoStepUntilSomethingElseIsEdited) {
     rig.shape(kHead, {10, 0});
     rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 0);
     rig.controller.applyPoseKeyframe(kHead, 0);
+    const auto sculpted = [&] { return rig.document.part<PoseLayerRegistry>().departureOf(kHead).residual[0].x(); };
+    rig.shape(kHead, {20, 0});
     const std::size_t steps = rig.commands.undoList().size();
 
     rig.controller.relax.begin();
@@ -273,23 +274,25 @@ TEST(PoseEyeController, RelaxesInOneUndoStepUntilSomethingElseIsEdited) {
         for (const PoseDirection& direction : {PoseDirection(), turned}) directions.set(kHead, direction);  // an autosave
     }
     rig.controller.relax.end();
-    EXPECT_EQ(rig.firstDelta(kHead), QPointF(6, 0));
+    EXPECT_EQ(sculpted(), 6);
     EXPECT_NEAR(rig.document.part<PoseDirectionState>().find(kHead)->direction.x(), 0.3, 1e-12);
     EXPECT_EQ(rig.commands.undoList().size(), steps + 1);
 
     rig.controller.relax.begin();  // goes on from where the first drag began
     rig.controller.relax.set(0.1);
     rig.controller.relax.end();
-    EXPECT_EQ(rig.firstDelta(kHead), QPointF(9, 0));
+    EXPECT_EQ(sculpted(), 9);
 
     rig.commands.undo();
-    EXPECT_EQ(rig.firstDelta(kHead), QPointF(6, 0));
+    EXPECT_EQ(sculpted(), 6);
     EXPECT_NEAR(rig.document.part<PoseDirectionState>().find(kHead)->direction.x(), 0.3, 1e-12)
         << "what the direction corrects comes back, too";
     EXPECT_EQ(rig.controller.relax.amount(), 0);
     rig.controller.relax.begin();
     rig.controller.relax.set(0.5);
-    EXPECT_EQ(rig.firstDelta(kHead), QPointF(3, 0));
+    EXPECT_EQ(sculpted(), 3);
+    rig.controller.relax.set(0);
+    EXPECT_EQ(sculpted(), 6) << "as before the drag";
 }
 
 TEST(MirrorCageDeltas, PairsPointsAcrossTheMiddle) {

@@ -1,26 +1,20 @@
 #pragma once
 
-#include "app/rig/model/live/eye_queries.h"
-#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/live/pose_direction_state.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/poses/manual_head_pose.h"
-#include "app/rig/relax/layer_shapes.h"
 
 namespace quillo {
 
 struct EditorContext;
 
-/// Where head and eyes are turned, and what of their shape is in no keyframe: a turn may take that back.
+/// Where head and eyes are turned, and the shapes that a turn may take back: what was sculpted and is in no keyframe.
 struct RigTurn {
-    struct Eyes {
-        EyeQuery query{};
-        std::optional<std::vector<QPointF>> shape{};  // of a layer that doesn't follow the rig, with what its gaze is
-        std::optional<EyeGaze> gaze{};
-    };
     HeadAngles head{};
     QPointF gaze{};
-    LayerStances poseLayers{};
-    OrderedMap<int, Eyes> eyes{};
-    PoseLayerRegistry::Departures departures{};
+    OrderedMap<int, PoseDirection> directions{};  // of pose layers
+    OrderedMap<int, EyeQuery> eyes{};
+    KeptShapes shapes{};
 };
 
 RigTurn rigTurnOf(EditorContext& session);

@@ -16,7 +16,7 @@ RelaxSlider::RelaxSlider(EditorContext& session, std::function<std::vector<int>(
     listeners_.listen(session.commands, [this] { onEdit(); });
     listeners_.listen(session.document.part<PoseDirectionState>().revision(), [this] {
         const auto isTurned = [](const auto& entry) { return entry.second.direction.has_value(); };
-        const bool isDragged = !beforeDrag_.empty();  // saving turns the head to the front for a moment
+        const bool isDragged = !beforeDrag_.empty();  // a frame under way tells of the turn before
         if (!isDragged && std::any_of(start_.begin(), start_.end(), isTurned)) onEdit();
     });
 }
@@ -34,7 +34,7 @@ void RelaxSlider::begin() {
 bool RelaxSlider::continues(const LayerStances& layers) const {
     return !start_.empty() && std::all_of(layers.begin(), layers.end(), [&](const auto& entry) {
         const LayerStance* const begun = start_.get(entry.first);
-        return begun && begun->shape.size() == entry.second.shape.size();
+        return begun && begun->shape.own.size() == entry.second.shape.own.size();
     });
 }
 
@@ -42,14 +42,7 @@ void RelaxSlider::set(double amount) {
     if (start_.empty()) return;
     const QScopedValueRollback moving(isMoving_, true);
     amount_ = std::clamp(amount, 0.0, 1.0);
-    const double kept = 1 - amount_;
-    for (const auto& [id, begun] : start_) {
-        LayerStance stance = begun;
-        if (auto& turn = stance.direction) *turn = {turn->direction * kept, turn->roll * kept};
-        for (QPointF& delta : stance.shape) delta *= kept;
-        for (QPointF& delta : stance.unkeyed) delta *= kept;
-        setStance(session_.document, id, std::move(stance));
-    }
+    for (const auto& [id, begun] : start_) setStance(session_.document, id, relaxed(begun, amount_));
     session_.liveRig.pushEditNow();
     notifyListeners();
 }

@@ -11,7 +11,7 @@
 #include "app/rig/ffd/ffd_basis.h"
 #include "app/rig/model/kernel/kernel_regions.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
@@ -169,12 +169,10 @@ std::vector<LayerChunk> collectLayerRecords(DocumentState& document, const Layer
     return std::move(collector.records);
 }
 
-std::vector<QPointF> authoredCageDeltas(DocumentState& document, int layer) {
-    const Cage* const cage = document.part<MeshStore>().firstCageOfLayer(layer);
-    if (!cage || layerAs<PoseLayerNode>(document.layers.layerNodeById(layer))) return {};
-    if (!document.part<PoseBindings>().isBound(layer)) return cage->controlDeltas();
-    const std::vector<QPointF>* const authored = document.part<AuthoredOffsets>().find(layer);
-    return authored ? *authored : std::vector<QPointF>{};
+std::vector<QPointF> authoredCageDeltas(DocumentState& document, int layer, bool withDeparture) {
+    const std::optional<KeptShape> shape = keptShapeOf(document, layer);
+    if (!shape || layerAs<PoseLayerNode>(document.layers.layerNodeById(layer))) return {};
+    return withDeparture ? wholeShapeOf(*shape) : shape->own;
 }
 
 }  // namespace quillo

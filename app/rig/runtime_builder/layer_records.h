@@ -32,8 +32,8 @@ struct LayerPayloads {
 std::vector<LayerChunk> collectLayerRecords(DocumentState& document, const LayerPixelStore& pixels,
                                             const LayerPayloads& payloads = {});
 
-/// The offsets that a layer's first cage starts from: for a layer that is bound to others the artist's part of
-/// its shape, else where the cage stands. Empty for pose layers and for layers without a cage.
-std::vector<QPointF> authoredCageDeltas(DocumentState& document, int layer);
+/// The offsets that a layer's first cage starts from: the artist's own. Empty for pose layers and for layers without a
+/// cage.
+std::vector<QPointF> authoredCageDeltas(DocumentState& document, int layer, bool withDeparture);
 
 }  // namespace quillo

@@ -30,10 +30,11 @@ void append(std::vector<RuntimeChunk>& chunks, std::vector<Chunk> records) {
     std::move(records.begin(), records.end(), std::back_inserter(chunks));
 }
 
-std::vector<BaseChunk> baseRecords(DocumentState& document, const std::vector<LayerChunk>& layers) {
+std::vector<BaseChunk> baseRecords(DocumentState& document, const std::vector<LayerChunk>& layers,
+                                   bool withDepartures) {
     std::vector<BaseChunk> records;
     for (const LayerChunk& layer : layers) {
-        std::vector<QPointF> deltas = authoredCageDeltas(document, layer.id);
+        std::vector<QPointF> deltas = authoredCageDeltas(document, layer.id, withDepartures);
         const bool isAtRest = std::all_of(deltas.begin(), deltas.end(), [](QPointF delta) { return delta.isNull(); });
         if (!isAtRest) records.push_back({layer.id, std::move(deltas)});
     }
@@ -84,8 +85,10 @@ QByteArray writeExport(std::vector<RuntimeChunk> chunks) {
 Task<std::optional<RuntimeModelBytes>> RuntimeModelBuilder::buildLive() {
     if (!document_.layers.document()) co_return std::nullopt;
     const std::function<bool()> isStillOpen = watchDocument();
-    std::vector<RuntimeChunk> chunks = buildRuntimeChunks({});
+    std::vector<RuntimeChunk> chunks = buildRuntimeChunks({}, false);  // the live rig gets the departures apart
     RuntimeModelBytes model{.inputs = liveInputsOf(chunks)};
+    model.inputs.poseKeyframes = document_.part<PoseKeyframeStore>().generation();
+    model.inputs.eyeKeyframes = document_.part<EyeKeyframeStore>().generation();
     Task<RuntimeBlob> writing = buildRuntimeBlob(std::move(chunks));
     const RuntimeBlob blob = co_await writing;
     if (!isStillOpen()) co_return std::nullopt;
@@ -101,7 +104,7 @@ Task<std::optional<QByteArray>> RuntimeModelBuilder::buildExport() {
     Task<std::optional<LayerPayloads>> gathering = gatherPayloads();
     std::optional<LayerPayloads> payloads = co_await std::move(gathering);
     if (!payloads) co_return std::nullopt;
-    std::vector<RuntimeChunk> chunks = buildRuntimeChunks(*payloads);
+    std::vector<RuntimeChunk> chunks = buildRuntimeChunks(*payloads, true);
     payloads.reset();
     Task<QByteArray> writing = runInBackground(writeExport, std::move(chunks));
     QByteArray bytes = co_await std::move(writing);
@@ -114,7 +117,7 @@ void RuntimeModelBuilder::dispose() {
     bindings_.clear();
 }
 
-std::vector<RuntimeChunk> RuntimeModelBuilder::buildRuntimeChunks(const LayerPayloads& payloads) {
+std::vector<RuntimeChunk> RuntimeModelBuilder::buildRuntimeChunks(const LayerPayloads& payloads, bool withDepartures) {
     const std::vector<LayerChunk> layers = collectLayerRecords(document_, pixels_, payloads);
     const LayerDocument& tree = *document_.layers.document();
 
@@ -125,7 +128,7 @@ std::vector<RuntimeChunk> RuntimeModelBuilder::buildRuntimeChunks(const LayerPay
         if (picture != payloads.pictures.end() && !picture->second.normalMap.isEmpty())
             chunks.push_back(DepthChunk{layer.id, layer.texW, layer.texH, picture->second.normalMap});
     }
-    append(chunks, baseRecords(document_, layers));
+    append(chunks, baseRecords(document_, layers, withDepartures));
     append(chunks, bindings_.collectTransportBindings(layers));
     append(chunks, bindings_.collectMemberBindings(layers));
     append(chunks, poseRecords(document_, layers));

@@ -30,14 +30,14 @@ public:
     // RuntimeBlobError for a document that no runtime model can hold; the text is for the artist.
 
     Task<std::optional<RuntimeModelBytes>> buildLive() override;
-    /// A whole model with its pictures, to give away. The caller puts head and gaze at rest before.
+    /// A whole model with its pictures, to give away. The caller puts aside what is only looked at before.
     Task<std::optional<QByteArray>> buildExport();
 
     void reset() override { bindings_.clear(); }
     void dispose() override;
 
 private:
-    std::vector<RuntimeChunk> buildRuntimeChunks(const LayerPayloads& payloads);
+    std::vector<RuntimeChunk> buildRuntimeChunks(const LayerPayloads& payloads, bool withDepartures);
     /// None when another document was opened meanwhile.
     Task<std::optional<LayerPayloads>> gatherPayloads();
     void refuseLostPictures() const;

@@ -12,7 +12,6 @@
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/expressions/key_package_list.h"
 #include "app/rig/model/kernel/kernel_regions.h"
-#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
@@ -37,7 +36,7 @@ struct FullRig : RiggedDocument {
         for (const int layer : {kFace, kNose, kHead}) addCage(layer);
         document.part<MeshStore>().setCageDeltas("cage1", Offsets(4, {1, 2}));
         document.part<PoseBindings>().bind(kNose, kHead);
-        document.part<AuthoredOffsets>().set(kNose, Offsets(4, {3, 0}));
+        document.part<MeshStore>().setCageDeltas(QStringLiteral("cage%1").arg(kNose), Offsets(4, {3, 0}));
 
         LayerLookNotifiers& looks = document.layers.looks();
         looks.opacityOf(kNose, 1).set(0.8);

@@ -6,11 +6,11 @@
 #include "app/document/commands/layer_changes.h"
 #include "app/document/model/selection_collector.h"
 #include "app/document/project/document_file_state.h"
-#include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/canvas_guides.h"
 #include "app/engine/context/canvas_marks.h"
 #include "app/engine/context/looked_at.h"
 #include "app/engine/context/mirror_switch.h"
+#include "app/engine/session/eye_shape.h"
 #include "app/files/bundle/project_sections.h"
 #include "app/rig/model/live/eye_queries.h"
 #include "app/rig/model/live/pose_direction_state.h"
@@ -18,7 +18,6 @@
 #include "app/rig/model/poses/take_shape.h"
 #include "app/rig/poses/pose_eye_controller.h"
 #include "app/rig/training/kernel_trainer.h"
-#include "app/shell/editor/rest_pose.h"
 #include "app/stage/model/depth/depth_store.h"
 #include "app/tracker/library/mocap_library.h"
 
@@ -44,7 +43,6 @@ EditorController::EditorController(const EditorServices& services)
             .budget = services.budget}),
       ticker_(rig_),
       context_{document_, pixels_, images_, commands_, engine_, rig_, viewport_, services.workspace},
-      childEdits_(document_, commands_, rig_),
       lifecycle_(context_, bases_),
       cageFitter_(document_, engine_, bases_),
       cageRetrofit_(document_, cageFitter_),
@@ -54,11 +52,7 @@ EditorController::EditorController(const EditorServices& services)
       tools_(context_, services.tool),
       pointer_(context_, tools_) {
     lendParts();
-    document_.part<ShapeTaking>().putOthersAside = [this] {
-        auto aside = context_.part<LookedAt>().putAside();
-        showPose();
-        return aside;
-    };
+    document_.part<ShapeTaking>().putOthersAside = [this](const void* shown) { return putOthersAside(shown); };
     layerEdits_.deleteInTools = [this] {
         if (!tools_.deleteSelection()) return false;
         notifyListeners();
@@ -111,57 +105,27 @@ void EditorController::lendParts() {
 
 void EditorController::onCommand(const DocumentCommand& command) {
     document_.part<DocumentFileState>().markModified();
-    const OrderedSet<int> layers = command.affectedLayerIds();
-    if (const auto edited = editedAtRest_.lock()) edited->insertAll(layers);
-    childEdits_.follow(command);
-    if (!layers.empty()) rig_.pushEditNow();
+    if (!command.affectedLayerIds().empty()) rig_.pushEditNow();
 }
 
 // ---- At rest ----
 
 SessionRestorer EditorController::putAtRest() {
-    auto edited = editedAtRest_.lock();
-    if (!edited) editedAtRest_ = edited = std::make_shared<OrderedSet<int>>();
     auto aside = context_.part<LookedAt>().putAside();
-    const std::function<void()> reopen = closeOpenStep();
-    showPose();  // a tracker may have turned it since the last frame
-    const RestPose before(document_, engine_.bindings());
-    showPose();
-    const auto isSameDocument = [this, alive = guard_.watch(), revision = document_.layers.documentRevision()] {
-        return alive && document_.layers.documentRevision() == revision;
-    };
-    return SessionRestorer([=, this]() mutable {
-        if (!isSameDocument()) return;
-        before.restore(*edited);
-        showPose();  // eyes look there again before a clip or a face shapes them
+    PreviewHold ahead = rig_.lookAhead();
+    return SessionRestorer([aside = std::move(aside), ahead = std::move(ahead)]() mutable {
+        ahead.reset();
         aside.reset();
-        reopen();
-        showPose();
     });
 }
 
-/// An edit that stays open between its drags counts as done, as after its commit. The result opens it again.
-std::function<void()> EditorController::closeOpenStep() {
-    auto& openLayer = document_.part<CanvasGesture>().openLayer;
-    const std::optional<int> layer = openLayer.value();
-    const std::shared_ptr<DocumentCommand> step = layer && tools_.active() ? tools_.active()->openStep() : nullptr;
-    if (!step) return [] {};
-    step->apply();
-    childEdits_.follow(*step);
-    openLayer.set(std::nullopt);
-    return [=, this, &openLayer] {
-        step->undo();
-        childEdits_.follow(*step);
-        childEdits_.forget(*step);
-        showPose();
-        openLayer.set(layer);
-        step->apply();
-    };
-}
-
-/// What the rig moves follows at once: its cages are saved with the document.
-void EditorController::showPose() {
-    if (rig_.isAttached()) runGuarded("EditorController: pose", [this] { rig_.bringCages(); });
+std::shared_ptr<const void> EditorController::putOthersAside(const void* shown) {
+    commands_.commitOpenEdits();
+    auto looks = context_.part<LookedAt>().putAside(shown);
+    PreviewHold keys = rig_.releaseKeys();
+    if (rig_.isAttached()) runGuarded("EditorController: shape", [this] { rig_.bringCages(); });
+    using Aside = std::pair<std::shared_ptr<const void>, PreviewHold>;
+    return std::make_shared<const Aside>(std::move(looks), std::move(keys));
 }
 
 // ---- Another document ----
@@ -233,7 +197,10 @@ void EditorController::setActive(bool active) {
 }
 
 void EditorController::onLoaded() {
-    if (std::exchange(isNewDocument_, false)) context_.part<PoseEyeController>().shapeAhead();
+    if (std::exchange(isNewDocument_, false)) {
+        recogniseEyes(engine_.bindings(), document_);
+        context_.part<PoseEyeController>().shapeAhead();
+    }
     context_.part<KernelTrainer>().restore();
     updateRunning();
 }

@@ -19,7 +19,6 @@
 #include "app/rig/mesh/mesh_layer_builder.h"
 #include "app/rig/mesh/remesh_service.h"
 #include "app/rig/runtime_builder/runtime_builder.h"
-#include "app/shell/editor/child_layer_edits.h"
 #include "app/shell/editor/editor_layer_view.h"
 #include "app/tools/canvas_pointer_dispatcher.h"
 #include "app/tools/tool_manager.h"
@@ -85,8 +84,7 @@ private:
     void clearRecords();
     void clearFrame();
     void onCommand(const DocumentCommand& command);
-    std::function<void()> closeOpenStep();
-    void showPose();
+    std::shared_ptr<const void> putOthersAside(const void* shown);
 
     const EditorServices with_;
     bool isActive_ = false;
@@ -94,7 +92,6 @@ private:
     bool isNewDocument_ = false;  // since the session was reset, until it is loaded
     bool isDisposed_ = false;
     OrderedSet<int> removedLayers_;  // that the engine still has vertices of
-    std::weak_ptr<OrderedSet<int>> editedAtRest_;  // expired unless somebody holds the rig at rest
 
     FrameTimings timings_;
     CommandStack commands_;
@@ -109,7 +106,6 @@ private:
     LiveRig rig_;
     EditorTicker ticker_;
     EditorContext context_;  // of the parts above, for those below
-    ChildLayerEdits childEdits_;
     LayerLifecycle lifecycle_;
     EngineCageFitter cageFitter_;
     CageRetrofitService cageRetrofit_;

@@ -39,6 +39,7 @@
 #include "app/settings/database/preferences_store.h"
 #include "app/shell/editor/editor_testing.h"
 #include "app/stage/depth/depth_bake_engine.h"
+#include "app/tools/common/cage_gesture.h"
 #include "app/tools/mesh/mesh_tool.h"
 #include "app/tracker/drive/live_drive.h"
 #include "app/tracker/playback/mocap_bridge.h"
@@ -112,12 +113,13 @@ struct RiddenEye : OpenEditor {
         pose = *document.selection.firstId();
         putCage(pose, 100);
         putCage(eye, 10);
-        document.part<PoseKeyframeStore>().add(pose, PoseKeyframe{.deltas = std::vector<QPointF>(4)});
+        for (const QPointF by : {QPointF(), {0, 6}, {0, 9}})
+            document.part<PoseKeyframeStore>().add(pose, {.dir = {0, -by.y() / 6}, .deltas = std::vector<QPointF>(4, by)});
         editor.setActive(true);
         EXPECT_TRUE(waitFor([&] {
             return editor.rig().model() && eyeFollows({0, 6});
         })) << editor.rig().lastError().toStdString();
-        move(pose, {});
+        turn(0);
     }
     void putCage(int layer, double size) {
         document.part<MeshStore>().putCage(Cage(QStringLiteral("cage_%1").arg(layer), layer,
@@ -125,25 +127,25 @@ struct RiddenEye : OpenEditor {
                                                 {{0, 1}, {1, 2}, {2, 3}, {3, 0}}, {0, 1, 2, 3}, {}));
     }
     const Cage& cageOf(int layer) { return *document.part<MeshStore>().firstCageOfLayer(layer); }
-    /// As the pose panel does it, which leaves no undo step.
-    void move(int layer, QPointF by) {
-        document.part<MeshStore>().setCageDeltas(cageOf(layer).id(), std::vector<QPointF>(4, by));
+    /// Turns the head so that it moves by 0, 6 or 9 pixels.
+    void turn(double by) {
+        document.part<PoseDirectionState>().set(pose, {{0, -by / 6}, 0});
         show();
     }
     bool eyeFollows(QPointF by) {
-        move(pose, by);
+        turn(by.y());
         return QLineF(eyeDelta(), by).length() < 0.1;
     }
     void edit(int layer, QPointF by) {
-        endDrag(layer, cageOf(layer).controlDeltas(), by);
+        CageGesture drag(editor.context(), cageOf(layer));
+        endDrag(drag, by);
         show();
     }
-    /// Of a drag that began at this shape.
-    void endDrag(int layer, const std::vector<QPointF>& before, QPointF by) {
-        std::vector<QPointF> after = before;
+    void endDrag(CageGesture& drag, QPointF by) {
+        std::vector<QPointF> after = drag.before();
         for (QPointF& delta : after) delta += by;
-        editor.context().commands.push(
-            std::make_unique<SetCageDeltasCommand>(document, cageOf(layer).id(), before, after));
+        drag.setDeltas(after);
+        drag.commit();
     }
     void show() {
         for (int i = 0; i < 3; ++i) editor.rig().frame(0.016);
@@ -347,7 +349,7 @@ TEST(EditorController, KeepsEditsOfLayersThatRideOnOthers) {
     CommandStack& commands = studio.editor.context().commands;
     studio.edit(studio.eye, {4, 0});
     expectNear(studio.eyeDelta(), {4, 0});
-    studio.move(studio.pose, {0, 6});
+    studio.turn(6);
     expectNear(studio.eyeDelta(), {4, 6});
     studio.edit(studio.eye, {0, 3});
     expectNear(studio.eyeDelta(), {4, 9});
@@ -359,7 +361,7 @@ TEST(EditorController, KeepsEditsOfLayersThatRideOnOthers) {
     commands.undo();
     studio.show();
     expectNear(studio.eyeDelta(), {0, 6});
-    studio.move(studio.pose, {});
+    studio.turn(0);
     expectNear(studio.eyeDelta(), {0, 0});
 }
 
@@ -368,7 +370,7 @@ TEST(EditorController, LayersThatAreLetGoWhileTheHeadIsTurnedKeepTheirOwnShape) 
     CommandStack& commands = studio.editor.context().commands;
     studio.edit(studio.eye, {4, 0});
     studio.editor.context().part<PoseEyeController>().addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0);
-    studio.move(studio.pose, {0, 6});
+    studio.turn(6);
     studio.expectEyeAt({4, 6});
     const auto unbind = [&] {
         return std::make_unique<UnbindChildCommand>(studio.document, studio.eye, studio.pose);
@@ -387,13 +389,13 @@ TEST(EditorController, LayersThatAreLetGoWhileTheHeadIsTurnedKeepTheirOwnShape) 
         commands.undo();
         studio.expectEyeAt({4, 6});
     }
-    studio.move(studio.pose, {});
+    studio.turn(0);
     studio.expectEyeAt({4, 0});
 }
 
 TEST(EditorController, AMovedLayerTakesItsShapeAlong) {
     RiddenEye studio;
-    studio.move(studio.pose, {0, 6});
+    studio.turn(6);
     auto& offset = studio.document.layers.looks().offsetOf(studio.eye);
     offset.set({5, 0});  // a drag
     studio.show();
@@ -402,7 +404,7 @@ TEST(EditorController, AMovedLayerTakesItsShapeAlong) {
     studio.editor.context().commands.push(std::make_unique<MoveLayersCommand>(
         studio.document, OrderedMap<int, MoveLayersCommand::Move>{{studio.eye, {.before = {}, .after = {5, 0}}}}));
     studio.expectEyeAt({0, 6});
-    studio.move(studio.pose, {});
+    studio.turn(0);
     studio.expectEyeAt({0, 0});
 }
 
@@ -412,19 +414,19 @@ TEST(EditorController, EyesKeepGazeTurnOfTheHeadAndWhatIsSculptedApart) {
     const auto look = [&](double x) { poses.setHeadAndGaze({}, {x, 0}); };
     const auto captured = [&] {
         ExpressionKeyframe face;
-        captureRig(builtEngine().engine, studio.document, face);
+        captureRig(studio.document, face);
         const std::vector<QPointF>* const deltas = face.deltas.get(studio.eye);
         return deltas ? deltas->front() : QPointF();
     };
     poses.addEyeKeyframe(studio.eye, {0, 0}, {}, std::nullopt, 0);
-    studio.move(studio.pose, {0, 6});
+    studio.turn(6);
     studio.edit(studio.eye, {8, 0});
     poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
     expectNear(captured(), {0, 0});
     studio.expectEyeAt({8, 6});
     look(0.5);
     studio.expectEyeAt({4, 6});
-    studio.move(studio.pose, {});
+    studio.turn(0);
     studio.expectEyeAt({4, 0});
 
     studio.edit(studio.eye, {0, 3});  // begins at what is shown
@@ -472,7 +474,7 @@ TEST(EditorController, KeysTakeWhatWasSculptedOnATurnedHead) {
         [&] { session.part<ClipEditor>().addKey(session.document.part<ClipStore>().allClips().front()->id); },
     };
     for (const auto& key : keys) {
-        studio.move(studio.pose, {0, 6});
+        studio.turn(6);
         studio.edit(studio.eye, {8, 0});
         key();
         studio.expectEyeAt({8, 6});
@@ -484,7 +486,7 @@ TEST(EditorController, KeysTakeWhatWasSculptedOnATurnedHead) {
             session.commands.redo();
             studio.expectEyeAt({8, 6});
         }
-        studio.move(studio.pose, {});
+        studio.turn(0);
         studio.expectEyeAt({8, 0});
         session.commands.undo();
         session.commands.undo();
@@ -493,18 +495,13 @@ TEST(EditorController, KeysTakeWhatWasSculptedOnATurnedHead) {
 
 TEST(EditorController, LiesAtRestWhileItIsSaved) {
     RiddenEye studio;
-    auto& directions = studio.document.part<PoseDirectionState>();
-    directions.set(studio.pose, {{0.5, 0}, 10});
-    studio.show();
-    studio.move(studio.pose, {0, 6});
+    studio.turn(6);
     studio.edit(studio.eye, {0, 3});
     {
         const SessionRestorer atRest = studio.editor.putAtRest();
-        EXPECT_EQ(*directions.find(studio.pose), PoseDirection());
         EXPECT_TRUE(studio.cageOf(studio.pose).isAtRest());
         expectNear(studio.eyeDelta(), {0, 3});  // what was sculpted on the turned head is not lost
     }
-    expectNear(directions.find(studio.pose)->direction, {0.5, 0});
     expectNear(studio.eyeDelta(), {0, 9});
 
     studio.edit(studio.pose, {1, 0});
@@ -514,19 +511,12 @@ TEST(EditorController, LiesAtRestWhileItIsSaved) {
         expectNear(studio.eyeDelta(), {1, 3});
     }
     expectNear(studio.eyeDelta(), {1, 9});
-    studio.editor.context().commands.undo();
-
-    {
-        const SessionRestorer atRest = studio.editor.putAtRest();
-        studio.edit(studio.pose, {2, 0});
-    }
-    expectNear(studio.cageOf(studio.pose).controlDeltas()[0], {2, 0});  // what was edited meanwhile stays
 }
 
 TEST(EditorController, WhatIsInNoKeyOutlastsEditsAroundIt) {
     RiddenEye studio;
     EditorContext& session = studio.editor.context();
-    studio.move(studio.pose, {0, 6});
+    studio.turn(6);
     studio.edit(studio.eye, {0, 3});
     studio.edit(studio.pose, {2, 0});
     const auto expectPoseAtRest = [&](QPointF delta) {
@@ -563,44 +553,65 @@ TEST(EditorController, WhatIsInNoKeyOutlastsEditsAroundIt) {
 }
 
 TEST(EditorController, FilesHoldAnEditThatStaysOpen) {
-    /// Has bent a cage, as a lattice does between its drags.
-    struct Grid final : CanvasTool {
-        std::function<std::unique_ptr<DocumentCommand>()> step = [] { return nullptr; };
-        std::unique_ptr<DocumentCommand> openStep() const override { return step(); }
-    };
     RiddenEye studio;
-    auto made = std::make_unique<Grid>();
-    Grid& grid = *made;
-    studio.editor.tools().add(AppTool::lattice, std::move(made));
-    studio.tool.set(AppTool::lattice);
     auto& openLayer = studio.document.part<CanvasGesture>().openLayer;
-    for (const auto& [layer, ridden] : {std::pair(studio.eye, 0), {studio.pose, 0}, {studio.eye, 6}}) {
-        studio.move(studio.pose, {0, double(ridden)});
-        const QString cage = studio.cageOf(layer).id();
-        const std::vector<QPointF> before = studio.cageOf(layer).controlDeltas();
-        const std::vector<QPointF> bent(4, before[0] + QPointF(8, 0));
+    for (const auto& [layer, turned] : {std::pair(studio.eye, 0), {studio.pose, 0}, {studio.eye, 6}}) {
+        studio.turn(turned);
+        CageGesture bend(studio.editor.context(), studio.cageOf(layer));  // as of a lattice, between its drags
+        const std::vector<QPointF> bent(4, bend.before()[0] + QPointF(8, 0));
         openLayer.set(layer);
-        studio.document.part<MeshStore>().setCageDeltas(cage, bent);
+        bend.setDeltas(bent);
         studio.show();
-        grid.step = [&] { return std::make_unique<SetCageDeltasCommand>(studio.document, cage, before, bent); };
-        const qint64 edits = studio.document.part<DocumentFileState>().edits();
         for (int i = 0; i < 2; ++i) {
             {
                 const SessionRestorer atRest = studio.editor.putAtRest();
                 expectNear(studio.cageOf(layer).controlDeltas()[0], {8, 0});
-                if (layer == studio.eye) expectNear((*ownShapeOf(studio.document, layer))[0], {8, 0});
+                expectNear(wholeShapeOf(*keptShapeOf(studio.document, layer))[0], {8, 0});
             }
-            EXPECT_EQ(openLayer.value(), layer);
             studio.show();
-            expectNear(studio.cageOf(layer).controlDeltas()[0], bent[0]);
+            EXPECT_EQ(studio.cageOf(layer).controlDeltas(), bent);
         }
-        EXPECT_EQ(studio.document.part<DocumentFileState>().edits(), edits);
-        grid.step = [] { return nullptr; };
-        studio.document.part<MeshStore>().setCageDeltas(cage, before);  // taken back
+        bend.cancel();
         openLayer.set(std::nullopt);
         studio.show();
         const SessionRestorer atRest = studio.editor.putAtRest();
         expectNear(studio.cageOf(layer).controlDeltas()[0], {0, 0});
+    }
+}
+
+TEST(EditorController, AnEditThatStaysOpenIsDoneWhenTheArtistGoesOn) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    session.document.selection.select(studio.eye);
+    session.part<ClipEditor>().addClip();
+    const ExpressionKeyframe smile{.name = "Smile"};
+    studio.document.part<ExpressionList>().add(smile);
+    auto& poses = session.part<PoseEyeController>();
+    auto& openLayer = studio.document.part<CanvasGesture>().openLayer;
+    const std::function<void()> ways[] = {
+        [&] { poses.addPoseKeyframe(studio.pose, {0.5, 0}, std::nullopt, 0); },
+        [&] { session.part<ExpressionController>().select(smile.id); },
+        [&] {
+            poses.turn([] {});
+            session.commands.push(std::make_unique<LayerLookCommand>(studio.document, studio.eye, LayerLookValues{}));
+        },
+    };
+    for (const auto& goOn : ways) {
+        std::optional<CageGesture> bend(std::in_place, session, studio.cageOf(studio.eye));
+        openLayer.set(studio.eye);
+        const Subscription ends = session.commands.openEditsMustEnd().listen([&] {
+            if (!bend) return;
+            auto step = std::exchange(bend, std::nullopt);
+            step->commit();
+            openLayer.set(std::nullopt);
+        });
+        bend->setDeltas(std::vector<QPointF>(4, {8, 0}));
+        goOn();
+        EXPECT_FALSE(bend);
+        session.commands.undo();
+        studio.expectEyeAt({8, 0});
+        session.commands.undo();
+        studio.expectEyeAt({0, 0});
     }
 }
 
@@ -615,7 +626,7 @@ TEST(EditorController, IsBakedAsItWasDrawn) {
     } painter;
     RiddenEye studio;
     painter.layer = studio.eye;
-    studio.move(studio.pose, {0, 6});
+    studio.turn(6);
     const auto mesh = studio.document.meshes.of(studio.eye);
     const std::vector<float> shown = mesh->vertices();
     ASSERT_NE(shown, mesh->restVertices());
@@ -642,11 +653,11 @@ TEST(EditorController, LeavesTheTrackedFaceOutOfFiles) {
 
 TEST(EditorController, KeepsAnEditOfACageThatIsNewerThanTheModel) {
     RiddenEye studio;
-    studio.move(studio.pose, {0, 6});
+    studio.turn(6);
     std::vector<QPointF> points{{0, 0}, {5, 0}, {10, 0}, {10, 10}, {0, 10}};
     studio.document.part<MeshStore>().putCage(Cage(studio.cageOf(studio.eye).id(), studio.eye, points,
                                                    {{0, 1}, {1, 2}, {2, 3}, {3, 4}, {4, 0}}, {0, 1, 2, 3, 4}, {}));
-    studio.endDrag(studio.eye, studio.cageOf(studio.eye).controlDeltas(), {4, 0});
+    studio.edit(studio.eye, {4, 0});
     studio.expectEyeAt({4, 6});
 }
 
@@ -656,7 +667,7 @@ TEST(EditorController, AVertexOfTheBaseMeshFollowsTheHandAndOthersLeaveNothingIn
     MeshTool tool(session);
     tool.setMode(MeshToolMode::rest);
     for (const int layer : {studio.eye, studio.idOf("face")}) {
-        studio.move(studio.pose, {0, 6});
+        studio.turn(6);
         studio.document.selection.select(layer);
         const LiveMeshRecord& mesh = *studio.document.meshes.of(layer);
         const std::vector<float> rest = mesh.restVertices(), shown = mesh.vertices();
@@ -672,7 +683,7 @@ TEST(EditorController, AVertexOfTheBaseMeshFollowsTheHandAndOthersLeaveNothingIn
         tool.press({session.viewport.transform().map(vertex)});
         tool.move({session.viewport.transform().map(vertex + QPointF(5, 0))});
         expectMoved({5, 0}, {0, 0});
-        studio.move(studio.pose, {0, 9});
+        studio.turn(9);
         expectMoved({5, 0}, {0, 3});
         tool.move({session.viewport.transform().map(vertex + QPointF(5, 2))});
         tool.release({});
@@ -737,10 +748,10 @@ TEST(EditorController, APoseHoldsWhatIsSculptedWhileAPerformerTurnsTheHead) {
 TEST(EditorController, EyesThatAreKeyedOnATurnedHeadAreInNoExpression) {
     RiddenEye studio;
     EditorContext& session = studio.editor.context();
-    studio.move(studio.pose, {0, 6});
+    studio.turn(6);
     studio.edit(studio.eye, {9, 0});
     session.part<PoseEyeController>().addEyeKeyframe(studio.eye, {}, {0.5, 0}, std::nullopt, 0);
-    studio.move(studio.pose, {});
+    studio.turn(0);
     const QString id = session.part<ExpressionController>().createNamed();
     EXPECT_TRUE(studio.document.part<ExpressionList>().findById(id)->deltas.empty());
 }
@@ -757,7 +768,7 @@ TEST(EditorController, EyesFollowKeyframesThatComeAndGoWhileTheyLookAside) {
     studio.edit(studio.eye, {8, 0});
     poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
     rebuild();
-    studio.move(studio.pose, {0, 6});
+    studio.turn(6);
     studio.edit(studio.eye, {0, 3});
     poses.mirrorEyeKeyframe(studio.eye);
     rebuild();
@@ -816,6 +827,40 @@ TEST(EditorController, AClipThatIsLookedAtComesBackAsItWasWithWhatWasEditedMeanw
     studio.expectEyeAt({8, 0});
 }
 
+TEST(EditorController, NothingThatIsKeptHoldsTheMomentThatIsLookedAt) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    const LayerDeltas aside{{studio.eye, std::vector<QPointF>(4, {9, 0})}};
+    const AnimationClip glance{.layerId = studio.eye, .keys = {{.deltas = aside}}};
+    studio.document.part<ClipStore>().add(glance);
+    auto& player = session.part<ClipTriggerEngine>();
+    auto& pixels = session.pixels;
+    studio.edit(studio.eye, {0, 2});
+    const std::function<void()> edits[] = {
+        [&] { studio.edit(studio.eye, {3, 0}); },
+        [&] { session.commands.push(std::make_unique<RemoveCageCommand>(studio.document, studio.cageOf(studio.eye))); },
+        [&] { session.commands.push(std::make_unique<DeleteLayerCommand>(studio.document, pixels, studio.eye)); },
+        [&] { session.part<PoseEyeController>().addPoseKeyframe(studio.pose, {0.5, 0}, std::nullopt, 0); },
+        [&] { session.part<ExpressionController>().createNamed(); },
+    };
+    for (const double turned : {0, 6}) {
+        studio.turn(turned);
+        for (const auto& edit : edits) {
+            SCOPED_TRACE(&edit - edits);
+            player.seekTo(glance.id, 0);
+            studio.expectEyeAt({9, turned});
+            const QPointF before = studio.cageOf(studio.eye).ownDeltas()[0];
+            expectNear(before, {0, 2});
+            edit();
+            { const SessionRestorer atRest = studio.editor.putAtRest(); }
+            session.commands.undo();
+            player.endSeeking();
+            studio.expectEyeAt({0, 2 + turned});
+            expectNear(studio.cageOf(studio.eye).ownDeltas()[0], {0, 2});
+        }
+    }
+}
+
 TEST(EditorController, AnExpressionIsSavedWhoseEyesLookLikeAGaze) {
     RiddenEye studio;
     EditorContext& session = studio.editor.context();
@@ -838,11 +883,11 @@ TEST(EditorController, KeysTakeWhatWasSculptedOnEyesWhileAClipIsLookedAt) {
     session.part<ClipEditor>().addClip();
     session.part<PoseEyeController>().addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0);
     session.part<ClipEditor>().addKey(session.document.part<ClipStore>().allClips().front()->id);
-    studio.move(studio.pose, {0, 6});
+    studio.turn(6);
     studio.edit(studio.eye, {8, 0});
     session.part<ExpressionController>().createNamed();
     EXPECT_FALSE(studio.document.part<PoseLayerRegistry>().residualOf(studio.eye));
-    expectNear(ownShapeOf(studio.document, studio.eye)->front(), {8, 0});
+    expectNear(studio.cageOf(studio.eye).ownDeltas()[0], {8, 0});
 }
 
 TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
@@ -957,25 +1002,22 @@ TEST(EditorController, EditsAreSavedAndUndoneWhoeverPosesTheRigMeanwhile) {
 
 TEST(EditorController, ADragKeepsNothingOfAHeadThatMovesMeanwhile) {
     RiddenEye studio;
-    studio.move(studio.pose, {0, 6});
-    const std::vector<QPointF> before = studio.cageOf(studio.eye).controlDeltas();
-    studio.move(studio.pose, {0, 9});
-    studio.endDrag(studio.eye, before, {4, 0});
+    studio.turn(6);
+    CageGesture drag(studio.editor.context(), studio.cageOf(studio.eye));
+    studio.turn(9);
+    studio.endDrag(drag, {4, 0});
     studio.expectEyeAt({4, 9});
 }
 
-TEST(EditorController, WhatIsSculptedOnAHeadThatATakeTurnsIsSeenAfterUndo) {
+TEST(EditorController, WhatIsSculptedOnAHeadStaysInSightWhileATakeTurnsItAndAfterUndo) {
     RiddenEye studio;
     EditorContext& session = studio.editor.context();
     auto& poses = session.part<PoseEyeController>();
-    studio.document.part<PoseKeyframeStore>().add(studio.pose,
-                                                  PoseKeyframe{.dir = {0.5, 0}, .deltas = std::vector<QPointF>(4, {0, 6})});
-    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
     poses.applyPoseKeyframe(studio.pose, 1);
     studio.edit(studio.pose, {7, 0});
     studio.expectEyeAt({7, 6});
     applyLiveDrive(session, {.headDirection = QPointF(0, 0), .gaze = QPointF()});
-    studio.expectEyeAt({0, 0});
+    studio.expectEyeAt({7, 0});
     poses.applyPoseKeyframe(studio.pose, 1);
     studio.expectEyeAt({0, 6});
     session.commands.undo();
@@ -987,7 +1029,7 @@ TEST(EditorController, WhatIsSculptedOnAHeadThatATakeTurnsIsSeenAfterUndo) {
 TEST(EditorController, KeepsWhatTheArtistShapedWhileAClipPlays) {
     RiddenEye studio;
     EditorContext& session = studio.editor.context();
-    const CageShifts aside{{studio.eye, std::vector<QPointF>(4, {9, 0})}};
+    const LayerDeltas aside{{studio.eye, std::vector<QPointF>(4, {9, 0})}};
     const AnimationClip glance{
         .layerId = studio.eye, .keys = {{.deltas = aside}, {.t = 60000, .deltas = aside}}, .loop = true};
     studio.document.part<ClipStore>().add(glance);
@@ -1046,12 +1088,12 @@ TEST(EditorController, TheTrackerGivesBackWhatIsInNoKey) {
     studio.expectEyeAt({2, 0});
 
     applyLiveDrive(session, {.headDirection = QPointF(1, 0)});
-    studio.expectEyeAt({0, 6});
+    studio.expectEyeAt({2, 6});
     {
         const SessionRestorer atRest = studio.editor.putAtRest();
         expectNear(studio.cageOf(studio.pose).controlDeltas()[0], {2, 0});
     }
-    studio.expectEyeAt({0, 6});
+    studio.expectEyeAt({2, 6});
     endLiveDrive(session);
     studio.expectEyeAt({2, 0});
     session.commands.undo();

@@ -1,6 +1,7 @@
 #include "app/tools/common/cage_gesture.h"
 
 #include <memory>
+#include <utility>
 
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
@@ -8,34 +9,55 @@
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
 #include "app/rig/commands/cage_commands.h"
+#include "app/rig/commands/kept_shapes_command.h"
 #include "app/rig/ffd/ffd_basis_cache.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/point_deltas.h"
 
 namespace quillo {
 
 CageGesture::CageGesture(EditorContext& context, const Cage& cage)
-    : context_(context), cageId_(cage.id()), before_(cage.controlDeltas()) {
-    context.document.part<CanvasGesture>().grabbedLayer = cage.layerId();
+    : context_(context), cageId_(cage.id()), before_(cage.controlDeltas()), now_(before_) {
+    const int layer = cage.layerId();
+    context.document.part<CanvasGesture>().grabbedLayer = layer;
+    if (context.document.part<MeshStore>().firstCageOfLayer(layer)->id() == cageId_)
+        kept_ = keptShapeOf(context.document, layer);
 }
 
 const Cage* CageGesture::cage() const { return context_.document.part<MeshStore>().cageById(cageId_); }
 
 void CageGesture::setDeltas(std::vector<QPointF> deltas) {
-    if (context_.document.part<MeshStore>().setCageDeltas(cageId_, std::move(deltas))) context_.liveRig.pushEditNow();
-}
-
-std::unique_ptr<DocumentCommand> CageGesture::step() const {
-    const Cage* const now = cage();
-    if (!now || now->controlDeltas() == before_) return nullptr;
-    return std::make_unique<SetCageDeltasCommand>(context_.document, cageId_, before_, now->controlDeltas());
+    const Cage* const cage = this->cage();
+    auto& cages = context_.document.part<MeshStore>();
+    if (!cage || deltas.size() != now_.size() || int(deltas.size()) != cage->pointCount()) {
+        if (cage) cages.logDeltaMismatch(*cage, deltas.size());
+        return;
+    }
+    const std::vector<QPointF> change = sumOf(deltas, std::exchange(now_, deltas), -1);
+    if (!kept_) {
+        cages.setCageDeltas(cageId_, std::move(deltas));
+    } else {
+        if (now_ == before_) setKeptShape(context_.document, cage->layerId(), *kept_);
+        else shapeByHand(context_.document, cage->layerId(), change);
+        cages.followRig(cageId_, std::move(deltas));
+        cages.notifyListeners();
+    }
+    context_.liveRig.pushEditNow();
 }
 
 void CageGesture::commit() {
-    if (auto command = step()) context_.commands.push(std::move(command));
+    const Cage* const cage = this->cage();
+    if (!cage || now_ == before_) return;
+    DocumentState& document = context_.document;
+    if (!kept_) {
+        context_.commands.push(std::make_unique<SetCageDeltasCommand>(document, cageId_, before_, now_));
+    } else if (auto step = shapesSince(document, {{cage->layerId(), *kept_}})) {
+        context_.commands.push(std::move(step));
+    }
 }
 
 void CageGesture::cancel() {
-    if (const Cage* const now = cage(); now && now->controlDeltas() != before_) setDeltas(before_);
+    if (now_ != before_) setDeltas(before_);
 }
 
 namespace {

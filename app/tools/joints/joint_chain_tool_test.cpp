@@ -159,7 +159,7 @@ TEST(JointChain, GoesWithTheCageWhereverTheJointsWouldHaveIt) {
     session.drag({10, 10}, {{90, 10}, {90, 95}, {10, 95}});
     session.rigs.setPhase(RotationToolPhase::idle);
     session.drag({50, 50}, {{20, 40}, {0, 0}});
-    setOwnShape(session.document, CagedLayer::kLayer, std::vector<QPointF>(4));
+    setKeptShape(session.document, CagedLayer::kLayer, {.own = std::vector<QPointF>(4)});
 
     session.drag({50, 50}, {{20, 40}, {0, 0}});
     EXPECT_THAT(session.tool.selectedJoints(), ElementsAre(1));

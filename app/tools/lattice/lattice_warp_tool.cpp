@@ -205,13 +205,10 @@ void LatticeWarpTool::apply() {
 
 /// The document has changed, though its undo step comes only when the grid is done.
 void LatticeWarpTool::show(std::vector<QPointF> deltas) {
-    const Cage* const cage = warp_->cage.cage();
-    if (!cage || cage->controlDeltas() == deltas) return;
+    if (warp_->cage.now() == deltas) return;
     warp_->cage.setDeltas(std::move(deltas));
     context_.document.part<DocumentFileState>().markModified();
 }
-
-std::unique_ptr<DocumentCommand> LatticeWarpTool::openStep() const { return warp_ ? warp_->cage.step() : nullptr; }
 
 bool LatticeWarpTool::undo() {
     if (!warp_) return false;

@@ -35,7 +35,6 @@ public:
     void release(const CanvasPointer& pointer) override;
     /// What is seen is done: only Escape and undo take it back.
     void leaveEdit() override { edit().commit(); }
-    std::unique_ptr<DocumentCommand> openStep() const override;
     /// Takes the open grid back.
     bool undo() override;
     void paint(QPainter& painter) override;

@@ -64,11 +64,11 @@ TEST(LiveDrive, LetsThroughWhatIsSwitchedOn) {
                           session.viewport, session.workspace};
     const LiveDriveRequest face = liveDriveFromFrame({.headTransform = turned(30)}, KernelSchema{});
 
-    applyLiveDrive(context, face, {.head = false, .expressions = true});
+    applyLiveDrive(context, face, {.head = false, .gaze = false});
     EXPECT_TRUE(rig.drives.empty()) << "nothing predicts expressions";
     context.part<LiveDriveTakers>().predict = [](const KernelSample&) { return KernelWeightsRequest{.schemaId = "k"}; };
-    applyLiveDrive(context, face, {.head = false, .expressions = true});
-    applyLiveDrive(context, face, {.head = true, .expressions = false});
+    applyLiveDrive(context, face, {.head = false, .gaze = false});
+    applyLiveDrive(context, face, {.expressions = false});
     ASSERT_EQ(rig.drives.size(), 2u);
     EXPECT_FALSE(rig.drives[0].headDirection);
     EXPECT_EQ(rig.drives[0].kernelWeights->schemaId, "k");

@@ -24,7 +24,7 @@ void restExpressions(EditorContext& session) {
 
 LiveDriveParts trackedParts(EditorContext& session) {
     const auto& settings = session.part<TrackerDriveSettings>();
-    return {.head = settings.drivesHead(), .expressions = settings.drivesExpressions()};
+    return {.head = settings.drivesHead(), .gaze = settings.drivesHead(), .expressions = settings.drivesExpressions()};
 }
 
 void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveDriveParts parts) {
@@ -38,10 +38,8 @@ void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveD
     }
 
     LiveDriveRequest forwarded{.headRoll = drive.headRoll, .expressions = drive.expressions};
-    if (parts.head) {
-        forwarded.headDirection = drive.headDirection;
-        forwarded.gaze = drive.gaze;
-    }
+    if (parts.head) forwarded.headDirection = drive.headDirection;
+    if (parts.gaze) forwarded.gaze = drive.gaze;
     if (parts.expressions) {
         if (!drive.kernelSample) forwarded.kernelWeights = drive.kernelWeights;
         else if (takers.predict) forwarded.kernelWeights = takers.predict(*drive.kernelSample);
@@ -49,11 +47,15 @@ void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveD
     const bool moves =
         forwarded.headDirection || forwarded.gaze || forwarded.kernelWeights || !forwarded.expressions.empty();
     if (moves) session.liveRig.forwardLiveDrive(forwarded);
-    if (forwarded.headDirection || forwarded.gaze) {
+    if (forwarded.headDirection) {
         takers.isHeadDriven = true;
         takers.isHeadByHand = false;
-        if (takers.headTurned) takers.headTurned(forwarded);
     }
+    if (forwarded.gaze) {
+        takers.isGazeDriven = true;
+        takers.isGazeByHand = false;
+    }
+    if ((forwarded.headDirection || forwarded.gaze) && takers.headTurned) takers.headTurned(forwarded);
     if (!forwarded.kernelWeights && forwarded.expressions.empty()) return;
     session.part<LookedAt>().begin(&takers, {.show = [&session] { session.part<TrackerRelease>().resume(); },
                                              .giveBack = [&session] { restExpressions(session); },
@@ -63,8 +65,11 @@ void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveD
 void endLiveDrive(EditorContext& session, LiveDriveParts parts) {
     auto& takers = session.part<LiveDriveTakers>();
     if (parts.expressions) session.part<LookedAt>().end(&takers);
-    if (!parts.head || !std::exchange(takers.isHeadDriven, false) || takers.isHeadByHand) return;
-    session.liveRig.forwardLiveDrive({.headDirection = QPointF(), .gaze = QPointF()});
+    LiveDriveRequest ahead;
+    if (parts.head && std::exchange(takers.isHeadDriven, false) && !takers.isHeadByHand) ahead.headDirection.emplace();
+    if (parts.gaze && std::exchange(takers.isGazeDriven, false) && !takers.isGazeByHand) ahead.gaze.emplace();
+    if (!ahead.headDirection && !ahead.gaze) return;
+    session.liveRig.forwardLiveDrive(ahead);
     if (takers.headLooksAhead) takers.headLooksAhead();
 }
 

@@ -11,7 +11,8 @@ namespace quillo {
 struct EditorContext;
 
 struct LiveDriveParts {
-    bool head = true;  // with the gaze
+    bool head = true;
+    bool gaze = true;
     bool expressions = true;
 };
 
@@ -27,13 +28,15 @@ struct LiveDriveTakers {
     /// Takes values and directions for the key packages, by name.
     std::function<void(const OrderedMap<QString, double>& values, const OrderedMap<QString, QPointF>& directions)>
         steerKeyPackages{};
-    /// The head was turned, and the gaze with it.
+    /// Head or gaze were turned.
     std::function<void(const LiveDriveRequest&)> headTurned{};
-    /// The head was let go of and looks ahead.
+    /// They were let go of and look ahead, but for what is by hand.
     std::function<void()> headLooksAhead{};
 
     bool isHeadDriven = false;              // and was not let go of since
+    bool isGazeDriven = false;
     bool isHeadByHand = false;              // the artist has turned it since it was shown something else
+    bool isGazeByHand = false;
     OrderedSet<QString> drivenExpressions;  // that are held away from neutral at this moment
 };
 

@@ -17,10 +17,13 @@ MocapBridge::MocapBridge(EditorContext& session)
       mocap_(session.part<MocapController>()),
       seen_(mocap_.currentFrame()),
       changes_(mocap_.listen([this] { follow(); })),
-      choices_(mocap_.chosen.listen([this] { session_.part<LiveDriveTakers>().isHeadByHand = false; })),
+      choices_(mocap_.chosen.listen([this] {
+          auto& takers = session_.part<LiveDriveTakers>();
+          takers.isHeadByHand = takers.isGazeByHand = false;
+      })),
       switches_(session.part<TrackerDriveSettings>().listen([this] {
           const LiveDriveParts on = trackedParts(session_);
-          endLiveDrive(session_, {.head = !on.head, .expressions = !on.expressions});
+          endLiveDrive(session_, {.head = !on.head, .gaze = !on.gaze, .expressions = !on.expressions});
           passOn(mocap_.currentFrame());
       })),
       takes_(session.document.part<MocapLibrary>().listen(
@@ -42,8 +45,11 @@ void MocapBridge::passOn(const TrackerFramePtr& frame) {
 
     const auto& takers = session_.part<LiveDriveTakers>();
     LiveDriveParts parts = trackedParts(session_);
-    if (mocap_.mode() != MocapSourceMode::live && takers.isHeadByHand) parts.head = false;
-    if (!parts.head && !parts.expressions) return;
+    if (mocap_.mode() != MocapSourceMode::live) {
+        parts.head &= !takers.isHeadByHand;
+        parts.gaze &= !takers.isGazeByHand;
+    }
+    if (!parts.head && !parts.gaze && !parts.expressions) return;
     const auto schema = parts.expressions && takers.kernelSchema ? takers.kernelSchema() : std::nullopt;
     applyLiveDrive(session_, liveDriveFromFrame(*frame, schema), parts);
 }

@@ -71,6 +71,29 @@ TEST(LiveCages, AreLeftAloneByPoses) {
     EXPECT_NEAR(rig.shift(kFace)[0], 0.5f, 1e-3f);
 }
 
+TEST(LiveCages, WearWhatWasSculptedOnTopOfTheirPoses) {
+    const LoadedRig rig;
+    const auto update = [&] {
+        Core_Update(rig, 0);
+        std::vector<float> cage(8);
+        EXPECT_EQ(Live_RigCage(rig, kHead, cage.data(), 4), 1);
+        return cage[0];
+    };
+    Core_SetPoseDirection(rig, kHead, 1, 0, 0);
+    const float posed = update();
+    const std::vector<float> sculpted(8, 3);
+    EXPECT_EQ(Live_SetChildResidual(rig, kHead, sculpted.data(), 4), 1);
+    EXPECT_FLOAT_EQ(update(), posed + 3);
+    Core_SetPoseDirection(rig, kHead, 0.5f, 0, 0);
+    Core_SetPoseDirection(rig, kHead, 1, 0, 0);
+    EXPECT_FLOAT_EQ(update(), posed + 3);
+    const std::vector<float> authored(8, 1);
+    Live_SetAuthoredCage(rig, kHead, authored.data(), 4);
+    EXPECT_FLOAT_EQ(update(), 4);
+    Live_SetChildResidual(rig, kHead, nullptr, 0);
+    EXPECT_FLOAT_EQ(update(), 1);
+}
+
 TEST(LiveCages, OfLayersThatRideOnOthers) {
     const LoadedRig rig;
     const PointList authored = shift(0, 1), residual = shift(2, 0), carried = shift(4, 0);

@@ -21,7 +21,9 @@ bool holdsCageOf(const LayerState* layer, std::span<const float> points) {
 bool RuntimeModel::setAuthoredCage(LayerId id, std::span<const float> points) {
     LayerState* const layer = findLayer(id);
     if (!holdsCageOf(layer, points)) return false;
-    engine_->mixer.setBaseline(id, points.data(), layer->nodeCount());
+    scratchDeltas_.assign(points.begin(), points.end());
+    wearResidual(*layer, 1);
+    engine_->mixer.setBaseline(id, scratchDeltas_.data(), layer->nodeCount());
     // Poses take hold of the cage again when they are next asked for.
     for (PoseState& pose : poseStates_)
         if (pose.layer == id) pose.drivesCage = pose.dirty = false;
@@ -30,8 +32,13 @@ bool RuntimeModel::setAuthoredCage(LayerId id, std::span<const float> points) {
 
     // A layer that is driven gets it with the next mix.
     if (!engine_->mixer.isDriven(id) && (layer->ridesOnParents() || layer->cageOverride.empty()))
-        layer->driveCage(points);
+        layer->driveCage(scratchDeltas_);
     return true;
+}
+
+// What was sculpted on a layer that rides on nothing lies on top of its poses.
+void RuntimeModel::wearResidual(const LayerState& layer, float times) {
+    if (!layer.ridesOnParents()) addScaled(layer.childResidual, times, scratchDeltas_);
 }
 
 bool RuntimeModel::setCageOverride(LayerId id, std::span<const float> points) {
@@ -71,17 +78,28 @@ bool RuntimeModel::setChildBaseBlend(LayerId id, float blend) {
 bool RuntimeModel::setChildResidual(LayerId id, std::span<const float> points) {
     LayerState* const layer = findLayer(id);
     if (!holdsCageOf(layer, points)) return false;
-    layer->childResidual.assign(points.begin(), points.end());
-    ++layer->childCompositionVersion;
+    changeResidual(*layer, points);
     return true;
+}
+
+void RuntimeModel::changeResidual(LayerState& layer, std::span<const float> points) {
+    const auto baseline = engine_->mixer.baseline(layer.record->id);
+    scratchDeltas_.assign(layer.ownDeltas.size(), 0);
+    if (baseline && baseline->size() == scratchDeltas_.size())
+        scratchDeltas_.assign(baseline->begin(), baseline->end());
+    wearResidual(layer, -1);
+    layer.childResidual.assign(points.begin(), points.end());
+    ++layer.childCompositionVersion;
+    if (layer.ridesOnParents()) return;
+    wearResidual(layer, 1);
+    engine_->mixer.setBaseline(layer.record->id, scratchDeltas_.data(), layer.nodeCount());
+    if (!engine_->mixer.isDriven(layer.record->id) && layer.cageOverride.empty()) layer.driveCage(scratchDeltas_);
 }
 
 bool RuntimeModel::clearChildResidual(LayerId id) {
     LayerState* const layer = findLayer(id);
     if (!layer) return false;
-    if (layer->childResidual.empty()) return true;
-    layer->childResidual.clear();
-    ++layer->childCompositionVersion;
+    if (!layer->childResidual.empty()) changeResidual(*layer, {});
     return true;
 }
 

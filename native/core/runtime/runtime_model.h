@@ -232,6 +232,8 @@ private:
     bool hasGaze(const EyePoseState& eyes) const;
     bool blendEyePose(const EyePoseState& eyes, float headX, float headY, float gazeX, float gazeY);
     void setBaseline(LayerState& layer, std::span<const float> deltas);
+    void wearResidual(const LayerState& layer, float times);
+    void changeResidual(LayerState& layer, std::span<const float> points);
     void updateAppearance(LayerState& layer);
     void mixLayer(LayerState& layer);
     // Shows the layer's vertices to those that ride on it.

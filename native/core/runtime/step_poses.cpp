@@ -24,6 +24,7 @@ void RuntimeModel::applyHeadPoses() {
         if (!layer.cageOverride.empty() || layer.nodeCount() == 0) continue;
         pose.dirty = false;
         if (!blendHeadPose(pose, layer)) continue;
+        wearResidual(layer, 1);
         setBaseline(layer, scratchDeltas_);
         for (EyePoseState& eyes : eyePoseStates_)
             if (eyes.layer == pose.layer) eyes.dirty = true;  // they have the last word

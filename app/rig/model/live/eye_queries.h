@@ -1,12 +1,9 @@
 #pragma once
 
-#include <vector>
-
 #include <QPointF>
 
 #include "app/base/change_notifier.h"
 #include "app/base/ordered_map.h"
-#include "app/base/ordered_set.h"
 
 namespace quillo {
 
@@ -18,60 +15,50 @@ struct EyeQuery {
     friend bool operator==(const EyeQuery&, const EyeQuery&) = default;
 };
 
-/// How much of an eye layer's shape is its gaze.
-struct EyeGaze {
-    EyeQuery query{};              // that the layer is shaped for
-    std::vector<QPointF> shift{};  // of each cage point from where it is for head and eyes straight ahead; may be empty
-    bool isFollowed = false;       // by the rig: the artist has not shaped the layer since
-
-    /// The rig has yet to put the gaze into the layer's shape.
-    bool isAwaited() const { return isFollowed && shift.empty(); }
+/// How the eyes of a layer came to their shape.
+enum class EyeStance {
+    shaped,   // by the artist or an expression, and they look as they are
+    looking,  // by the artist, who had them look somewhere: their gaze lies on top
+    posed,    // by their eye keyframes, which go on with every gaze
 };
 
-/// The query of each eye layer; a layer without one follows the rig.
+/// Where each eye layer looks, and how it came to its shape.
 class EyeQueries : public ChangeNotifier {
 public:
+    /// Where the artist has the eyes look; null before that.
     const EyeQuery* find(int layer) const { return queries_.get(layer); }
-
+    /// Somebody else who moved them lets go.
     void set(int layer, EyeQuery query) {
+        performed_.erase(layer);
         queries_.set(layer, query);
         notifyListeners();
     }
-    /// What the live rig was asked for by others; listeners are not told.
-    void setLive(int layer, EyeQuery query) { queries_.set(layer, query); }
 
-    // What became of it; listeners are not told.
-    const EyeGaze* gazeOf(int layer) const { return gazes_.get(layer); }
-    /// What the layer is shaped for.
+    /// Where somebody else has them look at this moment, whatever shape the artist gave them; null for nobody.
+    const EyeQuery* findPerformed(int layer) const { return performed_.get(layer); }
+    // Listeners are not told.
+    void perform(int layer, EyeQuery query) { performed_.set(layer, query); }
+    /// The same for a head that turns with eyes that are the artist's.
+    void turnHead(int layer, QPointF head) {
+        if (EyeQuery* const performed = performed_.get(layer)) performed->head = head;
+        queries_[layer].head = head;
+    }
+
     EyeQuery shownQueryOf(int layer) const {
-        if (const EyeGaze* const gaze = gazeOf(layer)) return gaze->query;
-        return queries_.valueOr(layer, {});
-    }
-    void setGaze(int layer, EyeGaze gaze) {
-        // What is asked of shaped eyes is what they are shaped for, or the rig would pose them anew.
-        if (!gaze.isFollowed && find(layer)) setLive(layer, gaze.query);
-        gazes_.set(layer, std::move(gaze));
-    }
-    void forgetGaze(int layer) { gazes_.erase(layer); }
-    // The artist's own shape of layers that others have look elsewhere, while they do.
-    const std::vector<QPointF>* asideOf(int layer) const { return aside_.get(layer); }
-    void putAside(int layer, std::vector<QPointF> shape) { aside_.set(layer, std::move(shape)); }
-    void forgetAside(int layer) { aside_.erase(layer); }
-    OrderedSet<int> layersAside() const {
-        OrderedSet<int> layers;
-        for (const auto& [layer, shape] : aside_) layers.insert(layer);
-        return layers;
+        const EyeQuery* const performed = findPerformed(layer);
+        return performed ? *performed : queries_.valueOr(layer, {});
     }
 
-    /// The layer follows its query again, whatever shape it has.
-    void awaitGaze(int layer) {
-        if (!find(layer)) setLive(layer, {});
-        setGaze(layer, {.query = *find(layer), .isFollowed = true});
+    EyeStance stanceOf(int layer) const { return stances_.valueOr(layer, EyeStance::shaped); }
+    void setStance(int layer, EyeStance stance) {
+        if (stanceOf(layer) == stance) return;
+        stances_.set(layer, stance);
+        notifyListeners();
     }
 
     void clear() {
-        gazes_.clear();
-        aside_.clear();
+        performed_.clear();
+        stances_.clear();
         if (queries_.empty()) return;
         queries_.clear();
         notifyListeners();
@@ -79,8 +66,8 @@ public:
 
 private:
     OrderedMap<int, EyeQuery> queries_;
-    OrderedMap<int, EyeGaze> gazes_;
-    OrderedMap<int, std::vector<QPointF>> aside_;
+    OrderedMap<int, EyeQuery> performed_;
+    OrderedMap<int, EyeStance> stances_;
 };
 
 }  // namespace quillo

@@ -14,13 +14,6 @@ constexpr double kRadians = std::numbers::pi / 180;
 
 void PoseDirectionState::set(int layer, PoseDirection direction) {
     directions_.set(layer, direction);
-    withShape_.erase(layer);
-    revision_.set(revision_.value() + 1);
-}
-
-void PoseDirectionState::setWithShape(int layer, PoseDirection direction) {
-    directions_.set(layer, direction);
-    withShape_.insert(layer);
     revision_.set(revision_.value() + 1);
 }
 
@@ -36,7 +29,6 @@ bool PoseDirectionState::setLiveDirection(int layer, PoseDirection direction) {
 
 void PoseDirectionState::clear() {
     directions_.clear();
-    withShape_.clear();
     revision_.set(revision_.value() + 1);
 }
 

@@ -4,7 +4,6 @@
 
 #include "app/base/change_notifier.h"
 #include "app/base/ordered_map.h"
-#include "app/base/ordered_set.h"
 
 namespace quillo {
 
@@ -23,9 +22,6 @@ public:
     const PoseDirection* find(int layer) const { return directions_.get(layer); }
 
     void set(int layer, PoseDirection direction);
-    /// For a layer whose cage is given a shape of its own along with it: the keyframes don't take that back.
-    void setWithShape(int layer, PoseDirection direction);
-    bool isWithShape(int layer) const { return withShape_.contains(layer); }
     /// What the live rig reports. False, and no change, when it is the stored one but for rounding.
     bool setLiveDirection(int layer, PoseDirection direction);
     void clear();
@@ -35,7 +31,6 @@ public:
 
 private:
     OrderedMap<int, PoseDirection> directions_;
-    OrderedSet<int> withShape_;
     ValueNotifier<int> revision_;
 };
 

@@ -4,22 +4,24 @@
 
 namespace quillo {
 
-/// What the artist made of bound layers, apart from what their poses add: an offset for each control
-/// point of the layer's first cage.
+class DocumentState;
+
+/// How files tell the artist's shape of bound layers: an offset for each control point of the layer's first cage. In a
+/// document it lies in the cages; as a part of one, this holds what was read until they are there.
 class AuthoredOffsets {
 public:
-    const LayerDeltas& layers() const { return offsets_; }
+    AuthoredOffsets() = default;
+    static AuthoredOffsets of(DocumentState& document);
+
     const std::vector<QPointF>* find(int layerId) const { return offsets_.get(layerId); }
 
-    void set(int layerId, std::vector<QPointF> offsets) { offsets_.set(layerId, std::move(offsets)); }
-    bool remove(int layerId) { return offsets_.erase(layerId); }
-    void retainLayers(const OrderedSet<int>& layerIds) { quillo::retainLayers(offsets_, layerIds); }
-    void clear() { offsets_.clear(); }
-
-    Json toJson() const;
+    Json toJson() const { return layerDeltasToJson(offsets_); }
     /// Replaces everything; keys that are no layer ids are skipped. Throws JsonError, and changes
     /// nothing, when a list can't be read.
     void replaceFromJson(const Json& object);
+
+    /// Gives the cages of the bound layers these shapes; others stood as their poses had them.
+    void giveToCages(DocumentState& document);
 
 private:
     LayerDeltas offsets_;

@@ -33,12 +33,12 @@ std::vector<int> EyeKeyframeStore::eyeKeyframeLayerIds() const {
 
 void EyeKeyframeStore::setKeyframes(int layerId, std::vector<EyeKeyframe> keyframes) {
     lists_.set(layerId, std::move(keyframes));
-    notifyListeners();
+    tellOfChange();
 }
 
 void EyeKeyframeStore::add(int layerId, EyeKeyframe keyframe) {
     lists_[layerId].push_back(std::move(keyframe));
-    notifyListeners();
+    tellOfChange();
 }
 
 bool EyeKeyframeStore::remove(int layerId, const QString& keyframeId) {
@@ -47,7 +47,7 @@ bool EyeKeyframeStore::remove(int layerId, const QString& keyframeId) {
     const auto found = std::find_if(keyframes->begin(), keyframes->end(), withId(keyframeId));
     if (found == keyframes->end()) return false;
     keyframes->erase(found);
-    notifyListeners();
+    tellOfChange();
     return true;
 }
 
@@ -58,7 +58,7 @@ bool EyeKeyframeStore::update(int layerId, const QString& keyframeId, const std:
     edit(edited);
     edited.id = keyframe->id;
     *keyframe = std::move(edited);
-    notifyListeners();
+    tellOfChange();
     return true;
 }
 
@@ -71,16 +71,16 @@ void EyeKeyframeStore::extendDeltas(int layerId, int count, std::span<const QPoi
         keyframe.deltas.insert(keyframe.deltas.end(), points.begin(), points.end());
         isChanged = true;
     }
-    if (isChanged) notifyListeners();
+    if (isChanged) tellOfChange();
 }
 
 void EyeKeyframeStore::restore(Lists lists) {
     lists_ = std::move(lists);
-    notifyListeners();
+    tellOfChange();
 }
 
 void EyeKeyframeStore::retainLayers(const OrderedSet<int>& layerIds) {
-    if (quillo::retainLayers(lists_, layerIds)) notifyListeners();
+    if (quillo::retainLayers(lists_, layerIds)) tellOfChange();
 }
 
 void EyeKeyframeStore::clear() { retainLayers({}); }

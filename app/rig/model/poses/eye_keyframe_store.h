@@ -20,6 +20,9 @@ public:
     /// The layers that have eye keyframes.
     std::vector<int> eyeKeyframeLayerIds() const;
 
+    /// Rises with every change.
+    qint64 generation() const { return generation_; }
+
     void setKeyframes(int layerId, std::vector<EyeKeyframe> keyframes);
     void add(int layerId, EyeKeyframe keyframe);
     bool remove(int layerId, const QString& keyframeId);
@@ -38,7 +41,13 @@ public:
     void replaceFromJson(const Json& list);
 
 private:
+    void tellOfChange() {
+        ++generation_;
+        notifyListeners();
+    }
+
     Lists lists_;
+    qint64 generation_ = 0;
 };
 
 }  // namespace quillo

@@ -1,93 +1,110 @@
 #include "app/rig/model/poses/own_shape.h"
 
+#include <algorithm>
+
 #include "app/document/model/document_state.h"
-#include "app/rig/model/live/eye_queries.h"
-#include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
+#include "app/rig/model/point_deltas.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
 
 namespace {
 
-/// What is kept for a cage that others move.
-std::vector<QPointF> keptShape(DocumentState& document, const Cage& cage) {
-    const std::vector<QPointF>* const kept = document.part<AuthoredOffsets>().find(cage.layerId());
-    const std::size_t points = std::size_t(cage.pointCount());
-    return kept && kept->size() == points ? *kept : std::vector<QPointF>(points);
+bool isPoseLayer(const DocumentState& document, int layer) {
+    return layerAs<PoseLayerNode>(document.layers.layerNodeById(layer));
 }
 
-void addGaze(DocumentState& document, int layer, double times, std::vector<QPointF>& deltas) {
-    const EyeGaze* const gaze = document.part<EyeQueries>().gazeOf(layer);
-    if (!gaze || gaze->shift.size() != deltas.size()) return;
-    for (std::size_t i = 0; i < deltas.size(); ++i) deltas[i] += gaze->shift[i] * times;
+bool isTurnedByOthers(DocumentState& document, int layer) {
+    const auto& cages = document.part<MeshStore>();
+    const OrderedSet<int>& parents = document.part<PoseBindings>().linkedIds(layer);
+    return std::ranges::any_of(parents, [&](int parent) { return !cages.isLayerAtRest(parent); });
+}
+
+bool isMovedByOthers(DocumentState& document, int layer) {
+    return isPoseLayer(document, layer) || document.part<PoseBindings>().isBound(layer) ||
+           !document.part<EyeKeyframeStore>().keyframesOf(layer).empty();
+}
+
+/// The cage comes to stand in the second shape, or as far from it as others have it from the first.
+void moveShown(DocumentState& document, const Cage& cage, const std::vector<QPointF>& from, std::vector<QPointF> to) {
+    if (isMovedByOthers(document, cage.layerId())) to = sumOf(sumOf(cage.controlDeltas(), from, -1), to);
+    document.part<MeshStore>().followRig(cage.id(), std::move(to));
 }
 
 }  // namespace
 
-std::optional<std::vector<QPointF>> shapeOf(DocumentState& document, int layer) {
+std::optional<KeptShape> keptShapeOf(DocumentState& document, int layer) {
     const Cage* const cage = document.part<MeshStore>().firstCageOfLayer(layer);
     if (!cage) return std::nullopt;
-    return document.part<PoseBindings>().isBound(layer) ? keptShape(document, *cage) : cage->controlDeltas();
+    return KeptShape{.own = cage->ownDeltas(),
+                     .departure = document.part<PoseLayerRegistry>().departureOf(layer),
+                     .eyes = document.part<EyeQueries>().stanceOf(layer)};
 }
 
-std::optional<std::vector<QPointF>> ownShapeOf(DocumentState& document, int layer) {
-    std::optional<std::vector<QPointF>> shape = shapeOf(document, layer);
-    const std::vector<QPointF>* const aside = document.part<EyeQueries>().asideOf(layer);
-    if (shape && aside && aside->size() == shape->size()) return *aside;
-    if (shape) addGaze(document, layer, -1, *shape);
-    return shape;
+KeptShapes keptShapes(DocumentState& document) {
+    KeptShapes shapes;
+    for (const Cage* cage : document.part<MeshStore>().cagesByLayer())
+        shapes.set(cage->layerId(), *keptShapeOf(document, cage->layerId()));
+    return shapes;
 }
 
-void addDeparture(DocumentState& document, int layer, std::vector<QPointF>& shape) {
-    const std::vector<QPointF> residual = document.part<PoseLayerRegistry>().departureOf(layer).residual;
-    if (residual.size() != shape.size()) return;
-    for (std::size_t i = 0; i < shape.size(); ++i) shape[i] += residual[i];
-}
-
-void setShape(DocumentState& document, int layer, std::vector<QPointF> deltas) {
+void setKeptShape(DocumentState& document, int layer, KeptShape shape) {
+    const std::optional<KeptShape> before = keptShapeOf(document, layer);
+    if (!before || before->own.size() != shape.own.size() || *before == shape) return;
     auto& cages = document.part<MeshStore>();
-    const Cage* const cage = cages.firstCageOfLayer(layer);
-    if (!cage || int(deltas.size()) != cage->pointCount()) return;
-    if (document.part<PoseBindings>().isBound(layer)) {
-        // The rig's next frame tells exactly where to.
-        const std::vector<QPointF> before = keptShape(document, *cage);
-        document.part<AuthoredOffsets>().set(layer, deltas);
-        for (std::size_t i = 0; i < deltas.size(); ++i) deltas[i] += cage->controlDeltas()[i] - before[i];
-    }
-    cages.setCageDeltas(cage->id(), std::move(deltas));
+    const Cage& cage = *cages.firstCageOfLayer(layer);
+    const QString id = cage.id();
+    moveShown(document, cage, shapeInMoment(document, layer, *before), shapeInMoment(document, layer, shape));
+    if (shape.departure != before->departure)
+        document.part<PoseLayerRegistry>().setDeparture(layer, std::move(shape.departure));
+    document.part<EyeQueries>().setStance(layer, shape.eyes);
+    cages.setOwnDeltas(id, std::move(shape.own));
 }
 
-void setOwnShape(DocumentState& document, int layer, std::vector<QPointF> deltas) {
-    if (auto& queries = document.part<EyeQueries>(); queries.asideOf(layer)) queries.putAside(layer, deltas);
-    addGaze(document, layer, 1, deltas);
-    setShape(document, layer, std::move(deltas));
-}
+std::vector<QPointF> wholeShapeOf(const KeptShape& shape) { return sumOf(shape.own, shape.departure.residual); }
 
-void bringBackEyes(DocumentState& document, int layer) {
-    auto& queries = document.part<EyeQueries>();
-    if (!queries.asideOf(layer)) return;
-    queries.setGaze(layer, {});
-    setShape(document, layer, *queries.asideOf(layer));
-    queries.forgetAside(layer);
-}
-
-void keepOwnShape(DocumentState& document, int layer, std::vector<QPointF> deltas) {
-    if (auto& queries = document.part<EyeQueries>(); queries.asideOf(layer)) queries.putAside(layer, deltas);
-    addGaze(document, layer, 1, deltas);
-    document.part<AuthoredOffsets>().set(layer, std::move(deltas));
-}
-
-void standInShape(DocumentState& document, int layer) {
+void showShifts(DocumentState& document, ShownShifts::Layers shifts) {
+    auto& shown = document.part<ShownShifts>();
+    const KeptShapes kept = keptShapes(document);
+    OrderedMap<int, std::vector<QPointF>> before;
+    for (const auto& [layer, shape] : kept)
+        if (shown.find(layer) || shifts.contains(layer)) before.set(layer, shapeInMoment(document, layer, shape));
+    if (before.empty()) return;
+    shown.replaceAll(std::move(shifts));
     auto& cages = document.part<MeshStore>();
-    if (const Cage* cage = cages.firstCageOfLayer(layer)) {
-        std::vector<QPointF> shape = keptShape(document, *cage);
-        addDeparture(document, layer, shape);
-        cages.setCageDeltas(cage->id(), std::move(shape));
+    for (const auto& [layer, from] : before)
+        moveShown(document, *cages.firstCageOfLayer(layer), from, shapeInMoment(document, layer, *kept.get(layer)));
+    cages.notifyListeners();
+}
+
+std::vector<QPointF> shapeInMoment(DocumentState& document, int layer, const KeptShape& shape) {
+    const ShownShifts::Shift* const shift = document.part<ShownShifts>().find(layer);
+    return shift ? sumOf(sumOf(wholeShapeOf(shape), shift->own), shift->departure) : wholeShapeOf(shape);
+}
+
+void standAlone(DocumentState& document, int layer) {
+    std::optional<KeptShape> shape = keptShapeOf(document, layer);
+    if (!shape) return;
+    if (!shape->departure.residual.empty()) shape->reshape(wholeShapeOf(*shape));
+    shape->departure = {};
+    setKeptShape(document, layer, *shape);
+    auto& cages = document.part<MeshStore>();
+    cages.followRig(cages.firstCageOfLayer(layer)->id(), shapeInMoment(document, layer, *shape));
+    cages.notifyListeners();
+}
+
+void shapeByHand(DocumentState& document, int layer, const std::vector<QPointF>& change) {
+    std::optional<KeptShape> shape = keptShapeOf(document, layer);
+    if (!shape || change.size() != shape->own.size()) return;
+    if (isPoseLayer(document, layer) || isTurnedByOthers(document, layer)) {
+        std::vector<QPointF>& residual = shape->departure.residual;
+        residual = residual.size() == change.size() ? sumOf(std::move(residual), change) : change;
+    } else {
+        shape->reshape(sumOf(shape->own, change));
     }
-    document.part<PoseLayerRegistry>().markChanged(layer);
-    document.part<AuthoredOffsets>().remove(layer);
+    setKeptShape(document, layer, std::move(*shape));
 }
 
 }  // namespace quillo

@@ -1,36 +1,52 @@
 #pragma once
 
 #include <optional>
+#include <utility>
 #include <vector>
 
-#include <QPointF>
+#include "app/rig/model/live/eye_queries.h"
+#include "app/rig/model/live/pose_layer_registry.h"
+#include "app/rig/model/live/shown_shifts.h"
 
 namespace quillo {
 
 class DocumentState;
 
-// How the first cage of a layer is shaped, apart from what the layers that it rides on make of it. Of that, the artist's
-// own part is all but the gaze of an eye.
+/// What the artist made of a layer with a cage. What others add while they move the layer is never in it.
+struct KeptShape {
+    std::vector<QPointF> own{};                // for head and gaze ahead; zeros for pose layers, which keyframes shape
+    PoseLayerRegistry::Departure departure{};  // sculpted where others had turned the layer, and in no key yet
+    EyeStance eyes = EyeStance::shaped;
 
-// While a tracker has eyes look elsewhere, their own shape is the one that was put aside.
+    /// Its eye keyframes pose it no longer then.
+    void reshape(std::vector<QPointF> deltas) {
+        own = std::move(deltas);
+        if (eyes == EyeStance::posed) eyes = EyeStance::looking;
+    }
+
+    friend bool operator==(const KeptShape&, const KeptShape&) = default;
+};
+using KeptShapes = OrderedMap<int, KeptShape>;
 
 /// None for a layer without a cage.
-std::optional<std::vector<QPointF>> shapeOf(DocumentState& document, int layer);
-std::optional<std::vector<QPointF>> ownShapeOf(DocumentState& document, int layer);
+std::optional<KeptShape> keptShapeOf(DocumentState& document, int layer);
+KeptShapes keptShapes(DocumentState& document);
+/// The cage goes along; where others move it, the next frame tells exactly where. Nothing for a shape that doesn't fit.
+void setKeptShape(DocumentState& document, int layer, KeptShape shape);
 
-/// Adds what was sculpted while others moved the layer and is in no key: at the front it belongs to the layer's shape.
-void addDeparture(DocumentState& document, int layer, std::vector<QPointF>& shape);
+/// How files, copies and keys hold the layer, which have no other place for a departure.
+std::vector<QPointF> wholeShapeOf(const KeptShape& shape);
 
-/// The cage goes along. Nothing for a list that doesn't fit it.
-void setShape(DocumentState& document, int layer, std::vector<QPointF> deltas);
-void setOwnShape(DocumentState& document, int layer, std::vector<QPointF> deltas);
+/// The layers show these moments, and no others, on top of what is kept.
+void showShifts(DocumentState& document, ShownShifts::Layers shifts);
+/// The whole shape with the moment that is shown.
+std::vector<QPointF> shapeInMoment(DocumentState& document, int layer, const KeptShape& shape);
 
-/// Nobody else poses the eyes any more: they get the shape back that was put aside. Nothing for others.
-void bringBackEyes(DocumentState& document, int layer);
+/// For a layer whose last binding has gone: what was sculpted on it belongs to its own shape now.
+void standAlone(DocumentState& document, int layer);
 
-/// For a layer that rides on others and whose cage has been moved to its new shape already.
-void keepOwnShape(DocumentState& document, int layer, std::vector<QPointF> deltas);
-/// For a layer whose last binding has gone: nothing else moves its cage any more.
-void standInShape(DocumentState& document, int layer);
+/// Adds what the hand has changed of the layer as it is shown: to its own shape or, where others have turned it and
+/// for pose layers, to its departure.
+void shapeByHand(DocumentState& document, int layer, const std::vector<QPointF>& change);
 
 }  // namespace quillo

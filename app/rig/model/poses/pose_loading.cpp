@@ -5,7 +5,6 @@
 #include "app/document/model/document_state.h"
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/mesh_store.h"
-#include "app/rig/model/poses/authored_offsets.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -16,17 +15,11 @@ namespace quillo {
 
 bool bindChild(DocumentState& document, int childId, int poseId) {
     auto& bindings = document.part<PoseBindings>();
-    std::optional<std::vector<QPointF>> shape = shapeOf(document, childId);
     if (!bindings.bind(childId, poseId)) return false;
-
-    auto& offsets = document.part<AuthoredOffsets>();
-    offsets.remove(childId);
-    if (shape) offsets.set(childId, std::move(*shape));
-
     if (const auto* unified = layerAs<UnifiedImageLayer>(document.layers.layerNodeById(childId))) {
         const OrderedSet<int> members = unified->memberLayerIds;
         for (const int memberId : members)
-            if (bindings.unbindAll(memberId)) standInShape(document, memberId);
+            if (bindings.unbindAll(memberId)) standAlone(document, memberId);
     }
     return true;
 }
@@ -34,7 +27,7 @@ bool bindChild(DocumentState& document, int childId, int poseId) {
 bool unbindChild(DocumentState& document, int childId, int poseId) {
     auto& bindings = document.part<PoseBindings>();
     if (!bindings.unbind(childId, poseId)) return false;
-    if (!bindings.isBound(childId)) standInShape(document, childId);
+    if (!bindings.isBound(childId)) standAlone(document, childId);
     return true;
 }
 
@@ -85,8 +78,9 @@ void completePoseLayers(DocumentState& document, bool isAutosave) {
     const bool isCurrent = document.part<PoseRecordsForm>().isCurrent;
     for (const Cage* cage : cages.cagesByLayer()) {
         if (!layerAs<PoseLayerNode>(document.layers.layerNodeById(cage->layerId())) || cage->isAtRest()) continue;
-        if (isCurrent || !isAutosave) document.part<PoseLayerRegistry>().setResidual(cage->layerId(), cage->controlDeltas());
-        else cages.setCageDeltas(cage->id(), std::vector<QPointF>(std::size_t(cage->pointCount())));
+        KeptShape shape{.own = std::vector<QPointF>(std::size_t(cage->pointCount()))};
+        if (isCurrent || !isAutosave) shape.departure.residual = cage->ownDeltas();
+        setKeptShape(document, cage->layerId(), std::move(shape));
     }
     if (isCurrent) return;
     for (auto [layer, keyframes] : PoseKeyframeStore::Lists(poses.lists())) {
@@ -102,10 +96,7 @@ void prunePoseRecords(DocumentState& document, const OrderedSet<int>& layerIds) 
     const PoseBindings::PosesByChild before = bindings.posesByChild();
     bindings.retainLayers(layerIds);
     for (const auto& [childId, poses] : before)
-        if (layerIds.contains(childId) && !bindings.isBound(childId)) standInShape(document, childId);
-    OrderedSet<int> bound;
-    for (const auto& [childId, poses] : bindings.posesByChild()) bound.insert(childId);
-    document.part<AuthoredOffsets>().retainLayers(bound);
+        if (layerIds.contains(childId) && !bindings.isBound(childId)) standAlone(document, childId);
     document.part<PoseKeyframeStore>().retainLayers(layerIds);
     document.part<EyeKeyframeStore>().retainLayers(layerIds);
 }

@@ -33,7 +33,7 @@ struct PoseLoadingTest : testing::Test {
 
     DocumentState document;
     PoseBindings& bindings = document.part<PoseBindings>();
-    AuthoredOffsets& offsets = document.part<AuthoredOffsets>();
+    MeshStore& cages = document.part<MeshStore>();
     PoseKeyframeStore& keyframes = document.part<PoseKeyframeStore>();
     Subscription watch;
     std::vector<int> changed;
@@ -64,12 +64,12 @@ TEST_F(PoseLoadingTest, binds_images_to_pose_layers_only) {
 
 TEST_F(PoseLoadingTest, a_unified_image_takes_its_members_along) {
     EXPECT_TRUE(bindChild(document, 1, 5));
-    EXPECT_THAT(*offsets.find(1), ElementsAre(QPointF(5, 5), QPointF(6, 6)));
+    cages.followRig("cage_1", {{9, 9}, {9, 9}});  // the head turns
     takeChanged();
     EXPECT_TRUE(bindChild(document, 7, 5));
     EXPECT_THAT(takeChanged(), ElementsAre(7, 1));
     EXPECT_FALSE(bindings.isBound(1));
-    EXPECT_FALSE(offsets.find(1));
+    EXPECT_THAT(cages.cageById("cage_1")->controlDeltas(), ElementsAre(QPointF(5, 5), QPointF(6, 6)));
     EXPECT_FALSE(bindChild(document, 1, 5));
 }
 
@@ -82,9 +82,15 @@ TEST_F(PoseLoadingTest, corrections_of_older_projects_go_into_the_keyframes) {
     EXPECT_THAT(keyframes.keyframesOf(6), IsEmpty());
 }
 
-TEST_F(PoseLoadingTest, offsets_skip_keys_that_are_no_layers) {
-    offsets.replaceFromJson(parseJson(R"({"7a":[[1,1]],"12":[[1,2],[3,4]]})"));
-    EXPECT_EQ(jsonText(offsets.toJson()), R"({"12":[[1.0,2.0],[3.0,4.0]]})");
+TEST_F(PoseLoadingTest, files_hold_the_shape_of_bound_layers_apart) {
+    bindings.bind(1, 5);
+    auto& offsets = document.part<AuthoredOffsets>();
+    EXPECT_EQ(jsonText(AuthoredOffsets::of(document).toJson()), R"({"1":[[5.0,5.0],[6.0,6.0]]})");
+    offsets.replaceFromJson(parseJson(R"({"7a":[[1,1]],"1":[[1,2],[3,4]]})"));
+    offsets.giveToCages(document);
+    EXPECT_THAT(cages.cageById("cage_1")->ownDeltas(), ElementsAre(QPointF(1, 2), QPointF(3, 4)));
+    offsets.giveToCages(document);
+    EXPECT_TRUE(cages.cageById("cage_1")->isAtRest()) << "the rest was the pose's";
 }
 
 TEST_F(PoseLoadingTest, prunes_everything_together) {
@@ -92,7 +98,6 @@ TEST_F(PoseLoadingTest, prunes_everything_together) {
     bindings.bind(2, 5);
     bindings.bind(2, 6);
     bindings.bind(3, 6);
-    for (const int id : {1, 2, 3}) offsets.set(id, {{1, 1}});
     keyframes.setKeyframes(5, {{.id = "a"}});
     keyframes.setKeyframes(6, {{.id = "b", .overrides = {{2, {}}, {3, {}}}}});
     document.part<EyeKeyframeStore>().setKeyframes(1, {{}});
@@ -101,7 +106,6 @@ TEST_F(PoseLoadingTest, prunes_everything_together) {
     prunePoseRecords(document, {1, 2, 6});
     EXPECT_THAT(takeChanged(), ElementsAre(1, 2, 3));
     EXPECT_EQ(bindings.posesByChild(), (PoseBindings::PosesByChild{{2, {6}}}));
-    EXPECT_EQ(offsets.layers(), (LayerDeltas{{2, {{1, 1}}}}));
     EXPECT_EQ(keyframes.lists().size(), 1u);
     EXPECT_EQ(keyframes.keyframesOf(6)[0].overrides, (LayerDeltas{{2, {}}}));
     EXPECT_EQ(document.part<EyeKeyframeStore>().lists().size(), 1u);

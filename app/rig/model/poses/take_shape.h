@@ -10,15 +10,17 @@ namespace quillo {
 /// What the session does for takeShape().
 struct ShapeTaking {
     /// The rig is as the artist has it, on the head as it is turned now, until the last copy of the result is gone.
-    std::function<std::shared_ptr<const void>()> putOthersAside = [] { return std::shared_ptr<const void>(); };
+    /// What `shown` has the artist look at may stay.
+    std::function<std::shared_ptr<const void>(const void* shown)> putOthersAside = [](const void*) {
+        return std::shared_ptr<const void>();
+    };
 };
 
-/// Whatever is kept of the face is taken in here: a pose, an eye keyframe, an expression, a mesh vertex, a joint. What
-/// others add just then, such as a played take, a tracked face or a clip, is put aside meanwhile and goes on afterwards.
-/// The edit is recorded in here, too.
+/// Keys take the face in here: a pose, an eye keyframe, an expression, a clip's key. What others add just then, such as
+/// a played take or a tracked face, is put aside meanwhile and goes on afterwards. The edit is recorded in here, too.
 template <class Take>
-auto takeShape(DocumentState& document, const Take& take) {
-    const auto aside = document.part<ShapeTaking>().putOthersAside();
+auto takeShape(DocumentState& document, const Take& take, const void* shown = nullptr) {
+    const auto aside = document.part<ShapeTaking>().putOthersAside(shown);
     return take();
 }
 

@@ -16,15 +16,12 @@ ShownMocapKeyframe::ShownMocapKeyframe(EditorContext& session)
 void ShownMocapKeyframe::show(const TrackedKeyframe& keyframe) {
     session_.part<MocapController>().setManualFrame(keyframe.tracking.frame);
     if (keyframe.cagePose) session_.part<DrivenExpressions>().release();
-    const CageShifts shapes = keyframe.cagePose ? keyframe.cagePose->layerCageDeltas : CageShifts();
+    const LayerDeltas shapes = keyframe.cagePose ? keyframe.cagePose->layerCageDeltas : LayerDeltas();
     OrderedSet<int> layers;
     for (const auto& [layer, shape] : shapes) layers.insert(layer);
     moment_.show(layers, [&](int layer, LayerMoment& moment) {
         const std::vector<QPointF>& shape = *shapes.get(layer);
-        if (shape.size() != moment.shape.size()) return;  // its cage has other points now
-        moment.shape = shape;
-        moment.isShaped = true;
-        moment.departure = {};
+        if (shape.size() == moment.shape.size()) moment.shape = shape;  // else its cage has other points now
     });
     id.set(keyframe.id);
 }

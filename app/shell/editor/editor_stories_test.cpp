@@ -1,0 +1,393 @@
+#include <chrono>
+#include <iostream>
+#include <map>
+#include <random>
+
+#include "app/base/guarded.h"
+#include "app/shell/editor/story_artist_testing.h"
+
+// Random stories of edits in which everybody takes part. Whatever is looked at, undone and done again:
+// - at each place of the history, what would be saved is what it was there before;
+// - a project that is opened again looks as it did;
+// - what was only looked at on the way makes no difference.
+// A story that fails is told in the few steps that matter.
+//
+// For a long run: STORIES_MINUTES=30 STORIES_SEED=1000 app_shell_editor_test --gtest_filter='EditorStories.*'
+// STORIES_SEED alone tells that one story.
+
+namespace quillo {
+namespace {
+
+// ---- Stories ----
+
+enum class Kind { edit, look, history };
+enum class Way { none, drag, turn };
+
+struct Act {
+    QString (StoryArtist::*run)(int which, QPointF by);
+    Kind kind;
+    int weight;  // how often it comes to mind
+    Way way = Way::none;
+};
+
+constexpr Act kActs[] = {
+    {&StoryArtist::sculpt, Kind::edit, 16, Way::drag},
+    {&StoryArtist::bendLattice, Kind::edit, 8, Way::drag},
+    {&StoryArtist::commitLattice, Kind::edit, 1},
+    {&StoryArtist::turnJoint, Kind::edit, 4, Way::drag},
+    {&StoryArtist::fillCage, Kind::edit, 3},
+    {&StoryArtist::drawCage, Kind::edit, 3},
+    {&StoryArtist::deleteCage, Kind::edit, 2},
+    {&StoryArtist::bind, Kind::edit, 3},
+    {&StoryArtist::unbind, Kind::edit, 2},
+    {&StoryArtist::deleteLayer, Kind::edit, 2},
+    {&StoryArtist::unite, Kind::edit, 2},
+    {&StoryArtist::fade, Kind::edit, 2, Way::drag},
+    {&StoryArtist::turnHead, Kind::edit, 10, Way::turn},
+    {&StoryArtist::look, Kind::edit, 8, Way::turn},
+    {&StoryArtist::addPose, Kind::edit, 4},
+    {&StoryArtist::updatePose, Kind::edit, 2},
+    {&StoryArtist::showPose, Kind::edit, 2},
+    {&StoryArtist::mirrorPose, Kind::edit, 1},
+    {&StoryArtist::deletePose, Kind::edit, 1},
+    {&StoryArtist::addEyes, Kind::edit, 4},
+    {&StoryArtist::updateEyes, Kind::edit, 2},
+    {&StoryArtist::showEyes, Kind::edit, 2},
+    {&StoryArtist::mirrorEyes, Kind::edit, 1},
+    {&StoryArtist::deleteEyes, Kind::edit, 1},
+    {&StoryArtist::addExpression, Kind::edit, 4},
+    {&StoryArtist::wearExpression, Kind::edit, 4},
+    {&StoryArtist::deleteExpression, Kind::edit, 1},
+    {&StoryArtist::captureSlot, Kind::edit, 1},
+    {&StoryArtist::captureFace, Kind::edit, 1},
+    {&StoryArtist::addClipKey, Kind::edit, 4},
+    {&StoryArtist::updateClipKey, Kind::edit, 2},
+    {&StoryArtist::deleteClipKey, Kind::edit, 1},
+    {&StoryArtist::lookAtClipKey, Kind::look, 8},
+    {&StoryArtist::endLookingAtClip, Kind::look, 4},
+    {&StoryArtist::playClip, Kind::look, 2},
+    {&StoryArtist::previewTransition, Kind::look, 3},
+    {&StoryArtist::endTransition, Kind::look, 2},
+    {&StoryArtist::holdKeys, Kind::look, 3},
+    {&StoryArtist::releaseKeys, Kind::look, 2},
+    {&StoryArtist::perform, Kind::look, 4, Way::turn},
+    {&StoryArtist::playTake, Kind::look, 4, Way::turn},
+    {&StoryArtist::driveExpression, Kind::look, 3},
+    {&StoryArtist::endPerformance, Kind::look, 4},
+    {&StoryArtist::relaxAndBack, Kind::look, 3},
+    {&StoryArtist::wait, Kind::look, 2},
+    {&StoryArtist::undo, Kind::history, 8},
+    {&StoryArtist::redo, Kind::history, 6},
+};
+
+struct Step {
+    const Act* act;
+    int which = 0;
+    QPointF by{};
+    bool isAtOnce = false;  // before the rig has caught up with the step before
+};
+
+struct Story {
+    std::vector<Step> steps;
+    bool hasAutosaves = false;  // after each step
+};
+
+Story storyOf(unsigned seed) {
+    std::mt19937 luck(seed);  // std::uniform_int_distribution differs between machines
+    const auto upTo = [&](int count) { return int(luck() % unsigned(count)); };
+    int weights = 0;
+    for (const Act& act : kActs) weights += act.weight;
+    const auto next = [&] {
+        const Act* act = kActs;
+        for (int left = upTo(weights); left >= act->weight; ++act) left -= act->weight;
+        QPointF by;
+        if (act->way == Way::drag) by = {4.0 * (upTo(5) - 2), 4.0 * (upTo(5) - 2)};
+        if (act->way == Way::turn) by = {0.5 * (upTo(5) - 2), 0};
+        return Step{act, upTo(60), by, upTo(4) == 0};
+    };
+    Story story;
+    story.hasAutosaves = upTo(2) == 0;
+    for (int i = 6 + upTo(10); i > 0; --i) story.steps.push_back(next());
+    return story;
+}
+
+// ---- What must not differ ----
+
+/// Ids of what was made in two sessions differ, always in the same way.
+using SameIds = std::map<std::string, std::string>;
+
+struct Comparison {
+    double tolerance = 0.02;  // pixels, mostly
+    SameIds* ids = nullptr;   // null: they are the same, too
+
+    /// Empty when nothing differs to speak of; else where, and how.
+    std::string operator()(const Json& before, const Json& now, const std::string& place = {}) const {
+        const auto isNothing = [](const Json& json) { return json.is_null() || (json.is_structured() && json.empty()); };
+        if (isNothing(before) && isNothing(now)) return {};
+        if (before.is_number() && now.is_number() ? std::abs(before.get<double>() - now.get<double>()) <= tolerance
+            : before.is_string() && now.is_string() ? isSame(before.get<std::string>(), now.get<std::string>())
+                                                    : before == now)
+            return {};
+        if (before.is_object() && now.is_object()) return objects(before, now, place);
+        if (!before.is_array() || !now.is_array() || before.size() != now.size())
+            return place + ": " + shortText(before) + " has become " + shortText(now);
+        for (std::size_t i = 0; i < before.size(); ++i)
+            if (std::string found = (*this)(before[i], now[i], place + " " + std::to_string(i + 1)); !found.empty())
+                return found;
+        return {};
+    }
+
+private:
+    std::string objects(const Json& before, const Json& now, const std::string& place) const {
+        std::vector<std::string> gone, made;
+        for (const auto& [key, value] : before.items())
+            if (!now.contains(key)) gone.push_back(key);
+        for (const auto& [key, value] : now.items())
+            if (!before.contains(key)) made.push_back(key);
+        if (ids && gone.size() == made.size())
+            for (std::size_t i = 0; i < gone.size(); ++i) isSame(gone[i], made[i]);
+        for (const auto& [key, value] : before.items()) {
+            const auto renamed = ids ? ids->find(key) : SameIds::iterator();
+            const std::string& nowKey = ids && renamed != ids->end() ? renamed->second : key;
+            if (std::string found = (*this)(value, now.value(nowKey, Json()), place + " › " + key); !found.empty()) return found;
+        }
+        for (const std::string& key : made)
+            if (!ids || gone.size() != made.size())
+                if (std::string found = (*this)(Json(), now[key], place + " › " + key); !found.empty()) return found;
+        return {};
+    }
+    bool isSame(const std::string& a, const std::string& b) const {
+        return a == b || (ids && a.find('_') != a.npos && ids->try_emplace(a, b).first->second == b);
+    }
+    static std::string shortText(const Json& json) {
+        const std::string text = json.dump();
+        return text.size() > 60 ? text.substr(0, 60) + "…" : text;
+    }
+};
+
+/// What would be saved at each place of the history.
+class SavedPlaces {
+public:
+    explicit SavedPlaces(StoryArtist& artist)
+        : artist_(artist), steps_(artist.commands().listen([this] { follow(); })) {}
+
+    /// Empty, or what is another than when the history stood here before.
+    std::string check() {
+        const bool isOpen = artist_.hasOpenEdit();
+        const Json now = latest_ = artist_.saved();
+        const std::size_t place = artist_.commands().undoList().size();
+        if (isOpen) {
+            if (open_ && open_->bends == artist_.bends()) return Comparison()(open_->saved, now);
+            open_ = {artist_.bends(), place, now};
+            return {};
+        }
+        open_.reset();
+        if (places_.size() <= place) places_.resize(place + 1);
+        if (places_[place]) return Comparison()(*places_[place], now);
+        places_[place] = now;
+        return {};
+    }
+    const Json& latest() const { return latest_; }
+
+private:
+    void follow() {
+        const CommandStack& commands = artist_.commands();
+        std::vector<const DocumentCommand*> line;
+        for (const auto& command : commands.undoList()) line.push_back(command.get());
+        for (auto undone = commands.redoList().rbegin(); undone != commands.redoList().rend(); ++undone)
+            line.push_back(undone->get());
+        const auto common = std::size_t(std::ranges::mismatch(line_, line).in1 - line_.begin());
+        places_.resize(std::min(places_.size(), common + 1));
+        // The first step after an open edit is that edit.
+        if (open_ && common == open_->place && line.size() > common && !artist_.hasOpenEdit()) {
+            places_.resize(common + 1);
+            places_.push_back(std::move(open_->saved));
+            open_.reset();
+        }
+        line_ = std::move(line);
+    }
+
+    struct Open {
+        int bends;
+        std::size_t place;
+        Json saved;
+    };
+    StoryArtist& artist_;
+    Json latest_;
+    std::vector<std::optional<Json>> places_;
+    std::optional<Open> open_;
+    std::vector<const DocumentCommand*> line_;  // undone ones stand last
+    Subscription steps_;
+};
+
+// ---- Telling them ----
+
+struct Told {
+    std::vector<std::string> steps;
+    std::vector<std::string> edits;  // those that are no looks
+    std::string kind;   // of what broke; empty when all is well
+    std::string fault;
+};
+
+class Storyteller {
+public:
+    Storyteller() { StoryArtist(studio_).drawRig(begin_); }
+
+    Told tell(const Story& story) {
+        Told told;
+        try {
+            play(story, told);
+        } catch (...) {
+            told.kind = "failure";
+            told.fault = currentErrorText().toStdString();
+        }
+        return told;
+    }
+
+    /// Leaves out what doesn't matter for what broke.
+    Told tellShortly(Story story, Told told) {
+        const auto take = [&](const Story& shorter) {
+            Told again = tell(shorter);
+            if (again.kind != told.kind) return false;
+            story = shorter;
+            told = std::move(again);
+            return true;
+        };
+        for (std::size_t count = std::max<std::size_t>(story.steps.size() / 2, 1); count > 0; count /= 2) {
+            for (std::size_t from = 0; from < story.steps.size();) {
+                Story shorter = story;
+                const auto first = shorter.steps.begin() + std::ptrdiff_t(from);
+                shorter.steps.erase(first, first + std::ptrdiff_t(std::min(count, story.steps.size() - from)));
+                if (!take(shorter)) from += count;
+            }
+        }
+        Story calm = story;
+        if (std::exchange(calm.hasAutosaves, false)) take(calm);
+        for (std::size_t i = 0; i < story.steps.size(); ++i) {
+            calm = story;
+            if (std::exchange(calm.steps[i].isAtOnce, false)) take(calm);
+        }
+        return told;
+    }
+
+private:
+    static void fail(Told& told, const char* kind, std::string fault) {
+        if (!told.kind.empty() || fault.empty()) return;
+        told.kind = kind;
+        told.fault = std::move(fault);
+    }
+
+    static void act(StoryArtist& artist, const Step& step, Told& told, bool looks = true) {
+        if (!step.isAtOnce) artist.settle();
+        if (!looks && step.act->kind == Kind::look) return;
+        const std::string done = (artist.*step.act->run)(step.which, step.by).toStdString();
+        if (done.empty()) return;
+        told.steps.push_back((step.isAtOnce ? "at once " : "") + done);
+        if (step.act->kind != Kind::look) told.edits.push_back(done);
+    }
+
+    void play(const Story& story, Told& told) {
+        StoryArtist artist(studio_);
+        artist.open(begin_);
+        SavedPlaces places(artist);
+        const auto check = [&](const char* when) {
+            if (std::string fault = places.check(); !fault.empty()) fail(told, "history", when + fault);
+            return told.kind.empty();
+        };
+        if (!check("")) return;
+        for (const Step& step : story.steps) {
+            const Json before = story.hasAutosaves ? places.latest() : Json();
+            act(artist, step, told);
+            if (!story.hasAutosaves) continue;
+            if (!check("in an autosave then")) return;
+            fail(told, "edit", differenceFromEdit(artist, before, places.latest()));
+            if (!told.kind.empty()) return;
+        }
+        artist.settle();
+        if (!check("in the end")) return;
+        const Json saved = artist.saved();
+
+        for (int i = 0; i < 2; ++i) {
+            while (!artist.commands().undoList().empty()) {
+                artist.commands().undo();
+                if (!check("then undone")) return;
+            }
+            while (!artist.commands().redoList().empty()) {
+                artist.commands().redo();
+                if (!check("then undone and redone")) return;
+            }
+        }
+        artist.rest();
+        const Json seen = artist.seen();
+        const QString project = studio_.folder.filePath(QStringLiteral("end.qilproject"));
+        artist.saveTo(project);
+        const Json kept = artist.saved();
+        StoryArtist other(studio_);
+        other.open(project);
+        fail(told, "reopened", nearly(seen, other.seen(), "then at rest, saved and opened again"));
+        fail(told, "reopened", Comparison()(kept["shapes"], other.saved()["shapes"], "then at rest, saved, opened and saved again"));
+        if (told.kind.empty()) fail(told, "looking", differenceWithoutLooks(story, told, saved, artist.tookWhatWasShown()));
+    }
+
+    /// An edit changes what the artist meant to change, and nothing else.
+    static std::string differenceFromEdit(StoryArtist& artist, Json expected, const Json& saved) {
+        const auto edit = artist.takeExpected();
+        if (!edit) return {};
+        edit(expected["shapes"]);
+        return nearly(expected["shapes"], saved["shapes"], "there, in place of that edit alone");
+    }
+
+    /// What would be saved if nothing had been looked at. Nothing to tell where looks matter.
+    std::string differenceWithoutLooks(const Story& story, const Told& told, const Json& saved, bool tookWhatWasShown) {
+        if (tookWhatWasShown) return {};
+        StoryArtist artist(studio_);
+        artist.open(begin_);
+        Told without;
+        for (const Step& step : story.steps) act(artist, step, without, false);
+        if (artist.tookWhatWasShown() || without.edits != told.edits) return {};  // the pads were others
+        SameIds ids;
+        // How far a lattice moves a point depends a little on where that is shown.
+        return Comparison{kNearly * (1 + artist.bends()), &ids}(artist.saved(), saved, "by what was only looked at");
+    }
+
+    // Files add what was sculpted on a turned head to the layer's shape, which the head bends a little otherwise.
+    static constexpr double kNearly = 1;
+    static std::string nearly(const Json& before, const Json& now, const char* place) {
+        return Comparison{kNearly}(before, now, place);
+    }
+
+    StoryStudio studio_;
+    const QString begin_ = studio_.folder.filePath(QStringLiteral("begin.qilproject"));
+};
+
+std::string textOf(const Told& told) {
+    std::string text = "The artist\n";
+    for (const std::string& step : told.steps) text += "  - " + step + "\n";
+    return text + told.fault + "\n";
+}
+
+TEST(EditorStories, KeepWhatTheArtistMadeWhateverIsShown) {
+    const auto numberFrom = [](const char* variable, unsigned otherwise) {
+        const QByteArray value = qgetenv(variable);
+        return value.isEmpty() ? otherwise : value.toUInt();
+    };
+    const std::chrono::minutes duration(numberFrom("STORIES_MINUTES", 0));
+    const unsigned first = numberFrom("STORIES_SEED", 1);
+    const unsigned count = qEnvironmentVariableIsSet("STORIES_SEED") ? 1 : 5;
+    const auto end = std::chrono::steady_clock::now() + duration;
+    const bool isLong = duration.count() > 0;
+    Storyteller teller;
+    unsigned failures = 0, seed = first;
+    for (; isLong ? std::chrono::steady_clock::now() < end : seed < first + count; ++seed) {
+        const Story story = storyOf(seed);
+        if (isLong) std::cout << "story " << seed << std::endl;  // for one that ends the program
+        const Told told = teller.tell(story);
+        if (told.kind.empty()) continue;
+        ++failures;
+        ADD_FAILURE() << "Story " << seed << ". " << textOf(teller.tellShortly(story, told));
+    }
+    if (isLong) std::cout << failures << " of " << seed - first << " stories failed" << std::endl;
+}
+
+}  // namespace
+}  // namespace quillo

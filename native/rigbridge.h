@@ -301,7 +301,7 @@ RIGBRIDGE_API const float* Live_RigVertices(CoreModel* model, int32_t layer, int
 RIGBRIDGE_API int32_t Live_PhysicsNodes(CoreModel* model, int32_t layer, float* points, int32_t capacity);
 // Three floats: yaw, pitch, roll (radians).
 RIGBRIDGE_API int32_t Live_PoseDirection(CoreModel* model, int32_t layer, float* direction);
-// What the layer takes from those it rides on: `withPoses` 1 with their pose overrides, 0 without.
+// What the layer takes from those it rides on or shares members with: `withPoses` 1 with pose overrides, 0 without.
 RIGBRIDGE_API int32_t Live_ChildComposition(CoreModel* model, int32_t layer, int32_t withPoses, float* deltas,
                                             int32_t pointCount);
 RIGBRIDGE_API const LayerCost* Live_LayerCosts(CoreModel* model, int32_t* count);

@@ -63,7 +63,10 @@ OrderedSet<int> LiveRig::rigCageLayers() const {
     for (const auto& [child, poses] : document_.part<PoseBindings>().posesByChild()) layers.insert(child);
     for (const Cage* cage : document_.part<MeshStore>().cagesByLayer()) {
         const LayerNode* const layer = document_.layers.layerNodeById(cage->layerId());
-        if (layer && layer->kind() == LayerKind::pose) layers.insert(layer->id);
+        if (!layer) continue;
+        // Those that share a member come along with each other.
+        const bool isUnified = layer->kind() == LayerKind::unifiedImage;
+        if (isUnified || layer->kind() == LayerKind::pose) layers.insert(layer->id);
     }
     layers.insertAll(document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds());
     return layers;

@@ -114,6 +114,27 @@ TEST(LiveStateMirror, HoldsTheDrawingAtRestWhileTheRigGoesOn) {
     EXPECT_NEAR(studio.poseCageX(), 4, 0.01);
 }
 
+TEST(LiveStateMirror, ShowsTheCagesOfUnifiedImagesThatComeAlong) {
+    constexpr int kEye = kCaged + 1, kLids = kCaged + 2;  // both have the layer as a member
+    LiveStudio studio(3);
+    LayerDocument tree{40, 40};
+    tree.rootLayers.push_back(std::make_unique<ImageLayer>(LayerFields{.id = kCaged, .width = 40, .height = 40}, true));
+    for (const int unified : {kEye, kLids})
+        tree.rootLayers.push_back(std::make_unique<UnifiedImageLayer>(
+            LayerFields{.id = unified, .width = 40, .height = 40}, OrderedSet<int>{kCaged}));
+    studio.document.state.layers.setDocument(std::move(tree));
+    MeshStore& cages = studio.document.cages();
+    cages.setCageDeltas(CagedDocument::cageId(kEye), std::vector<QPointF>(4, {6, 0}));
+
+    LiveRig rig(studio.surroundings());
+    rig.attach();
+    ASSERT_TRUE(waitUntil([&] { return rig.model(); }));
+    rig.frame(0);
+    EXPECT_NEAR(studio.document.middle().x(), 26, 0.01);
+    EXPECT_NEAR(cages.firstCageOfLayer(kLids)->controlDeltas()[0].x(), 6, 1);
+    EXPECT_EQ(cages.firstCageOfLayer(kLids)->ownDeltas(), std::vector<QPointF>(4)) << "what the artist made stays";
+}
+
 TEST(LiveStateMirror, ReadsCostsAndPhysicsNodes) {
     PosedStudio studio;
     EXPECT_TRUE(studio.timings.stages().contains(QStringLiteral("core")));

@@ -121,6 +121,144 @@ TEST(LiveCages, OfLayersThatRideOnOthers) {
     EXPECT_THAT(update(), near(4, 1));
 }
 
+// --- Members that unified layers share -----------------------------------------------------------
+
+// The iris belongs to the eye, which looks, and to the lids, which blink. Both ride on the head.
+class SharedIris : public testing::Test {
+protected:
+    enum : std::int32_t { kEye = 2, kLids, kPupil, kWhite, kLash };
+
+    static ModelData data() {
+        ModelData rig;
+        rig.width = rig.height = 64;
+        rig.layers = {squareLayer(kHead, "head", 0, 0, 64),   squareLayer(kEye, "eye", 16, 16, 16),
+                      squareLayer(kLids, "lids", 16, 12, 24), squareLayer(kPupil, "iris", 20, 20, 8),
+                      squareLayer(kWhite, "white", 16, 16, 16), squareLayer(kLash, "lash", 16, 12, 8)};
+        std::vector<LayerRecord>& layers = rig.layers;
+        layers[0].kind = LayerRecord::kPoseKind;
+        for (const std::int32_t member : {kPupil, kWhite, kLash}) {
+            LayerRecord& layer = layers[member - 1];
+            layer.cageRest.clear(), layer.basis.clear(), layer.nodeRegion.clear();
+        }
+        rig.transportPairs = {transportPair(layers[1], layers[0]), transportPair(layers[2], layers[0])};
+        rig.memberBindings = {memberBinding(layers[1], layers[3]), memberBinding(layers[1], layers[4]),
+                              memberBinding(layers[2], layers[3]), memberBinding(layers[2], layers[5])};
+        const PointList turned{8, 0, 4, 1, 9, 0, 3, 2};
+        rig.poseSets = {{kHead, {{0, 0, 0, shift(0, 0), {}, {}, {}, {}}, {1, 0, 0, turned, {}, {}, {}, {}}}}};
+        rig.eyeSets = {{kEye, {{0, 0, 0, 0, shift(0, 0)}, {0, 0, 1, 0, shift(4, 0)}}}};
+        ExpressionRecord blink;
+        blink.id = "blink";
+        blink.deltas = {{kLids, {0, 6, 0, 6, 0, 0, 0, 0}}};
+        rig.expressions = {blink};
+        return rig;
+    }
+
+    void turn(float yaw) { Core_SetHeadDirection(rig_, yaw, 0, 0); }
+    void look(float x) { Live_SetEyeQuery(rig_, kEye, 0, 0, x, 0); }
+    void blink(float value) { Core_SetExpression(rig_, "blink", value, nullptr, 0); }
+
+    std::vector<float> cage(std::int32_t layer) const {
+        std::vector<float> deltas(8);
+        EXPECT_EQ(Live_RigCage(rig_, layer, deltas.data(), 4), 1);
+        return deltas;
+    }
+    // The vertices of all layers.
+    std::vector<float> picture() const {
+        std::vector<float> all;
+        for (const std::int32_t layer : {kEye, kLids, kPupil, kWhite, kLash}) {
+            const std::vector<float> vertices = rig_.vertices(layer);
+            all.insert(all.end(), vertices.begin(), vertices.end());
+        }
+        return all;
+    }
+    static auto near(const std::vector<float>& expected) {
+        return testing::Pointwise(testing::FloatNear(1e-3f), expected);
+    }
+
+    LoadedRig rig_{data()};
+};
+
+TEST_F(SharedIris, LooksTheSameWhoeverMovedLast) {
+    const std::function<void(float)> moves[] = {[&](float x) { turn(x); }, [&](float x) { Core_SetGaze(rig_, x, 0); },
+                                                [&](float x) { blink(x); }};
+    for (const auto& move : moves) move(1);
+    Core_Update(rig_, 0);
+    const std::vector<float> expected = picture();
+    int order[] = {0, 1, 2};
+    do {
+        for (const float value : {0.25f, 1.0f})
+            for (const int i : order) {
+                moves[i](value);
+                Core_Update(rig_, 0);
+            }
+        EXPECT_THAT(picture(), near(expected)) << order[0] << order[1] << order[2];
+    } while (std::next_permutation(std::begin(order), std::end(order)));
+}
+
+TEST_F(SharedIris, GoesTheWaysOfBothWhileTheHeadTurns) {
+    const auto shiftBy = [&](const std::function<void(float)>& move) {
+        move(0);
+        Core_Update(rig_, 0);
+        const std::vector<float> before = rig_.shift(kPupil);
+        move(1);
+        Core_Update(rig_, 0);
+        const std::vector<float> after = rig_.shift(kPupil);
+        return std::vector{after[0] - before[0], after[1] - before[1]};
+    };
+    const auto near = [](float x, float y) {
+        return ElementsAre(testing::FloatNear(x, 1e-3f), testing::FloatNear(y, 1e-3f));
+    };
+    EXPECT_THAT(shiftBy([&](float x) { look(x); }), near(4, 0));
+    EXPECT_THAT(shiftBy([&](float x) { blink(x); }), near(0, 4));  // a third of the way down the lids
+    const std::vector<float> lidsWithGaze = cage(kLids);
+    look(0);
+    Core_Update(rig_, 0);
+    const std::vector<float> lids = cage(kLids);
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_NEAR(lidsWithGaze[2 * i + 1], lids[2 * i + 1], 1e-3f) << "they stay shut";
+        EXPECT_GT(lidsWithGaze[2 * i], lids[2 * i]) << "and come along";
+    }
+    // On a head that turns meanwhile, as far as that bends the way.
+    turn(1);
+    look(1);
+    Core_Update(rig_, 0);
+    const std::vector<float> looking = rig_.shift(kPupil);
+    turn(0.99f);
+    look(0);
+    Core_Update(rig_, 0);
+    EXPECT_NEAR(looking[0] - rig_.shift(kPupil)[0], 4, 0.5f);
+}
+
+// What the artist's hand holds stays under it, and letting go changes nothing.
+TEST_F(SharedIris, StaysWhereTheHandLeavesIt) {
+    turn(1);
+    look(1);
+    blink(0.5f);
+    Core_Update(rig_, 0);
+    const std::vector<float> before = cage(kLids);
+    const PointList drag{0, 2, 0, 0, 1, 0, 0, 0};
+    std::vector<float> held = before;
+    for (std::size_t i = 0; i < held.size(); ++i) held[i] += drag[i];
+    Live_SetCageOverride(rig_, kLids, held.data(), 4);
+    Core_Update(rig_, 0);
+    EXPECT_THAT(cage(kLids), near(held));
+    const std::vector<float> whileHeld = picture();
+
+    Live_SetCageOverride(rig_, kLids, nullptr, 0);
+    Live_SetChildResidual(rig_, kLids, drag.data(), 4);
+    Core_Update(rig_, 0);
+    EXPECT_THAT(picture(), near(whileHeld));
+
+    // Coming along is no departure.
+    std::vector<float> composed(8);
+    for (const std::int32_t layer : {kEye, kLids}) {
+        EXPECT_EQ(Live_ChildComposition(rig_, layer, 1, composed.data(), 4), 1);
+        std::vector<float> departure = cage(layer);
+        for (std::size_t i = 0; i < departure.size(); ++i) departure[i] -= composed[i];
+        EXPECT_THAT(departure, near(layer == kLids ? drag : PointList(8)));
+    }
+}
+
 // --- Looks and place ------------------------------------------------------------------------------
 
 TEST(LiveLooks, ShowUnlessADriverSaysOtherwise) {

@@ -28,12 +28,16 @@ public:
     bool evaluate(std::int32_t unified, std::int32_t member, const float* unifiedPoints, std::int32_t unifiedCount,
                   const float* affine, float* memberPoints, std::int32_t memberCount) const;
 
+    // The same for displacements, which are added to the member's points.
+    bool displace(std::int32_t unified, std::int32_t member, const float* unifiedDisplacements,
+                  std::int32_t unifiedCount, const float* affine, float* memberPoints, std::int32_t memberCount) const;
+
     // The displacements of the unified layer's control points that come closest to moving the member
     // from `before` to `after`. `matrix`: 2 x 2, row by row, from the member's space to the unified
     // layer's. A higher regularisation keeps control points nearer to rest. False, with nothing written,
     // when no bound vertex moves or there is no solution.
     //
-    // Quick as long as the same vertices move.
+    // Quick as long as the same vertices move. Different pairs may be fitted on different threads at once.
     bool fitSibling(const DenseBasis& unifiedBasis, std::int32_t unified, std::int32_t member, const float* before,
                     const float* after, std::int32_t memberCount, const float* matrix, float regularisation,
                     float* displacements, std::int32_t controlCount);
@@ -54,9 +58,12 @@ private:
         std::int32_t vertexCount() const { return static_cast<std::int32_t>(weights.size() / 3); }
     };
 
+    // Calls place(vertex, point) for each vertex of the member that lies in a triangle.
+    template <class Place>
+    bool eachPlace(std::int32_t unified, std::int32_t member, const float* unifiedPoints, std::int32_t unifiedCount,
+                   std::int32_t memberCount, Place place) const;
+
     std::map<std::pair<std::int32_t, std::int32_t>, Binding> bindings_;  // by unified layer and member
-    std::vector<std::int32_t> moved_;
-    std::vector<float> targets_;
 };
 
 }  // namespace Vantor::Core

@@ -80,9 +80,7 @@ void RuntimeModel::applyStoredBases() {
             layer->childDeltas = *deltas;
             ++layer->childDeltasVersion;
         } else {
-            layer->ownDeltas = *deltas;
-            ++layer->ownDeltasVersion;
-            layer->ownDeltasDirty = true;
+            layer->setOwnDeltas(*deltas);
         }
         engine_->mixer.setBaseline(id, deltas->data(), layer->nodeCount());
     }

@@ -25,7 +25,10 @@ void aim(PoseState& pose, float yaw, float pitch, float roll) {
 void rest(LayerState& layer) {
     for (PointList* const deltas : {&layer.ownDeltas, &layer.childDeltas, &layer.physicsOffsets})
         std::fill(deltas->begin(), deltas->end(), 0.0f);
-    layer.fitted = false;
+    if (layer.way) {
+        layer.way->driven = layer.ownDeltas;
+        layer.way->renew();
+    }
     if (std::exchange(layer.physicsActive, false)) ++layer.physicsVersion;
     layer.cageOverride.clear();
     layer.childResidual.clear();

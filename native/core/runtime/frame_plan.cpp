@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <set>
 #include <stdexcept>
 
 #include "native/core/runtime/runtime_model.h"
@@ -225,18 +226,69 @@ void RuntimeModel::planChildren() {
 }
 
 void RuntimeModel::planMembers() {
-    std::vector<UnifiedPlan>& unifiedLayers = plan_->unifiedLayers;
+    std::vector<MemberPlan>& members = plan_->members;
+    std::map<LayerId, std::size_t> placeOf;
     for (const LayerRecord& record : data_.layers) {
-        LayerState* const layer = findLayer(record.id);
-        if (layer->record == &record && !layer->memberBindings.empty()) unifiedLayers.emplace_back().layer = layer;
-    }
-    for (UnifiedPlan& unified : unifiedLayers)
-        for (const MemberBindingRecord* const binding : unified.layer->memberBindings) {
-            std::vector<const UnifiedPlan*>& all = plan_->unifiedLayersOf[binding->member];
-            if (all.empty() || all.back() != &unified) all.push_back(&unified);
+        LayerState* const unified = findLayer(record.id);
+        if (unified->record != &record) continue;
+        for (const MemberBindingRecord* const binding : unified->memberBindings) {
             LayerState* const member = findLayer(binding->member);
-            if (!member->ridesOnParents()) unified.members.push_back({member, &all});
+            if (member->ridesOnParents()) continue;
+            const auto [place, isFirst] = placeOf.emplace(binding->member, members.size());
+            if (isFirst) members.emplace_back().layer = member;
+            std::vector<LayerState*>& all = members[place->second].unifiedLayers;
+            if (all.empty() || all.back() != unified) all.push_back(unified);
         }
+    }
+    planCompanions();
+}
+
+void RuntimeModel::planCompanions() {
+    std::map<LayerId, CompanionPlan> companions;
+    for (MemberPlan& member : plan_->members) {
+        std::vector<LayerState*>& all = member.unifiedLayers;
+        if (all.size() < 2) continue;
+        // One that rides on another is carried already, and one that rides on nothing doesn't know where the head is.
+        const auto rank = [&](const LayerState* layer) {
+            const bool isCarried =
+                std::any_of(all.begin(), all.end(), [&](const LayerState* other) { return ridesOn(*layer, *other); });
+            return std::pair(isCarried, !layer->ridesOnParents());
+        };
+        std::stable_sort(all.begin(), all.end(), [&](auto* a, auto* b) { return rank(a) < rank(b); });
+        for (LayerState* const layer : all) {
+            if (!layer->basis) continue;
+            CompanionPlan::Shared shared{member.layer, {}, nullptr};
+            if (!layer->ridesOnParents() && all.front()->ridesOnParents() && all.front()->basis)
+                shared.carrier = all.front();
+            for (const LayerState* const other : all)
+                if (other != layer && other->basis && !ridesOn(*layer, *other) && !ridesOn(*other, *layer))
+                    shared.others.push_back(other);
+            CompanionPlan& companion = companions[layer->record->id];
+            companion.layer = layer;
+            companion.shared.push_back(std::move(shared));
+        }
+    }
+    for (auto& [id, companion] : companions) {
+        LayerState& layer = *companion.layer;
+        const PointList still(layer.ownDeltas.size());
+        layer.way = SharedWay{.driven = layer.ownDeltas, .ridden = still, .along = still};
+        plan_->companions.push_back(std::move(companion));
+    }
+}
+
+// Directly or through others.
+bool RuntimeModel::ridesOn(const LayerState& layer, const LayerState& other) {
+    std::set<LayerId> seen;
+    std::vector<LayerId> next = layer.transportParents;
+    while (!next.empty()) {
+        const LayerId id = next.back();
+        next.pop_back();
+        if (id == other.record->id) return true;
+        if (!seen.insert(id).second) continue;
+        const std::vector<LayerId>& parents = findLayer(id)->transportParents;
+        next.insert(next.end(), parents.begin(), parents.end());
+    }
+    return false;
 }
 
 // Again whenever the bodies are others. What has no plan yet, should this fail, is moved without physics.

@@ -66,17 +66,24 @@ struct ChildBatch {
     std::vector<FfdFitStats> stats;
 };
 
-struct UnifiedPlan;
-
+// A member that rides on no layer, and the unified layers that have it.
 struct MemberPlan {
-    LayerState* member = nullptr;
-    const std::vector<const UnifiedPlan*>* unifiedLayers = nullptr;  // all that have it as a member
+    LayerState* layer = nullptr;
+    std::vector<LayerState*> unifiedLayers;  // the first has the say where it lies
 };
 
-struct UnifiedPlan {
+// A unified layer that shares members with others.
+struct CompanionPlan {
+    struct Shared {
+        const LayerState* member = nullptr;
+        // With whose ways the layer comes along: of those that it doesn't ride on, nor they on it.
+        std::vector<const LayerState*> others;
+        // For a layer that rides on nothing: the one by which the head takes the member with it; null for none.
+        const LayerState* carrier = nullptr;
+    };
+
     LayerState* layer = nullptr;
-    std::vector<MemberPlan> members;  // without those that ride on others
-    bool changed = false;             // in this frame, by its own drivers
+    std::vector<Shared> shared;
 };
 
 // A layer whose cage is moved by soft bodies.
@@ -120,10 +127,10 @@ struct FramePlan {
     std::map<LayerId, PosedLayer> posedLayers;
     std::vector<ChildPlan> children;
     std::vector<ChildBatch> batches;  // parents before those that ride on them
-    std::vector<UnifiedPlan> unifiedLayers;
-    std::map<LayerId, std::vector<const UnifiedPlan*>> unifiedLayersOf;  // by member
+    std::vector<MemberPlan> members;
+    std::vector<CompanionPlan> companions;
     std::vector<SwingPlan> swings;
-    std::vector<ShapePlan> shapes;                                       // in evaluation order
+    std::vector<ShapePlan> shapes;  // in evaluation order
 };
 
 }  // namespace Vantor::Core

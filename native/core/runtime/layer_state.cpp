@@ -33,7 +33,13 @@ Placement composePlacements(const Placement& first, const Placement& second) {
 }
 
 void LayerState::setOwnDeltas(std::span<const float> deltas) {
-    fitted = false;
+    if (!way) return showCage(deltas);
+    if (std::ranges::equal(deltas, way->driven)) return;
+    way->driven.assign(deltas.begin(), deltas.end());
+    way->renew();
+}
+
+void LayerState::showCage(std::span<const float> deltas) {
     if (std::equal(deltas.begin(), deltas.end(), ownDeltas.begin(), ownDeltas.end())) return;
     ownDeltas.assign(deltas.begin(), deltas.end());
     ++ownDeltasVersion;
@@ -41,27 +47,12 @@ void LayerState::setOwnDeltas(std::span<const float> deltas) {
 }
 
 void LayerState::driveCage(std::span<const float> deltas) {
-    if (!ridesOnParents()) {
-        if (fitted && std::equal(deltas.begin(), deltas.end(), drivenDeltas.begin(), drivenDeltas.end())) return;
-        return setOwnDeltas(deltas);
-    }
+    if (!ridesOnParents()) return setOwnDeltas(deltas);
     if (std::equal(deltas.begin(), deltas.end(), childDeltas.begin(), childDeltas.end())) return;
     childDeltas.assign(deltas.begin(), deltas.end());
     ++childDeltasVersion;
     // A cage that moves nothing yet, as the layer has no mesh for it, isn't composed: it stays as the artist shapes it.
     if (!basis) setOwnDeltas(deltas);
-}
-
-void LayerState::fitCage(std::span<const float> deltas) {
-    if (!fitted) drivenDeltas = ownDeltas;
-    setOwnDeltas(deltas);
-    fitted = true;
-}
-
-bool LayerState::releaseCage() {
-    if (!fitted) return false;
-    setOwnDeltas(drivenDeltas);
-    return true;
 }
 
 void LayerState::carryLooseVertices(std::span<const float> vertices) {

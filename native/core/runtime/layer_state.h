@@ -5,6 +5,7 @@
 #include <array>
 #include <chrono>
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -48,6 +49,24 @@ struct PoseContext {
     friend bool operator==(const PoseContext&, const PoseContext&) = default;
 };
 
+// How a unified layer moves that shares members with others: on a way of its own, by which it leaves the place where
+// the layers that it rides on would have it, and along with the others' ways.
+struct SharedWay {
+    PointList driven;  // the cage without coming along: by its drivers, what it rides on and the artist's hand
+    PointList ridden;  // the cage as the layers that it rides on alone would have it
+    PointList along;   // what coming along adds to the cage
+    bool isNew = true;  // the others have yet to come along
+
+    PointList vertices{};       // how far the way brings each vertex; empty until that is worked out
+    PointList alongVertices{};  // how far `along` does
+
+    // When one of the first two has changed, or the hand has taken hold or let go.
+    void renew() {
+        isNew = true;
+        vertices.clear();
+    }
+};
+
 // Deltas are x, y per cage node, vertices x, y per mesh vertex. Versions only grow; what is derived from a
 // list is made again when the version that it was made from is not the list's own any more.
 //
@@ -62,9 +81,8 @@ struct LayerState {
 
     PointList ownDeltas;
     std::int32_t ownDeltasVersion = 0;
-    PointList drivenDeltas;  // ownDeltas without `fitted`
-    bool fitted = false;     // a layer that shares a member took the cage along
-    PointList rigVertices;   // of ownDeltas
+    std::optional<SharedWay> way;
+    PointList rigVertices;  // of ownDeltas
     std::int32_t evaluatedOwnVersion = -1;
     std::int32_t rigVerticesVersion = 0;
 
@@ -138,12 +156,10 @@ struct LayerState {
     bool cageMoved() const { return ownDeltasVersion != evaluatedOwnVersion; }
 
     // Lists of the cage's length. Nothing happens when they change nothing.
-    void setOwnDeltas(std::span<const float> deltas);
-    // What the layer's own drivers want of its cage. A fitted one stays until they want something new.
+    void setOwnDeltas(std::span<const float> deltas);  // shown once it is known with whom the layer comes along
+    void showCage(std::span<const float> deltas);
+    // What the layer's own drivers want of its cage.
     void driveCage(std::span<const float> deltas);
-    void fitCage(std::span<const float> deltas);
-    // Back to what the drivers want. False when the cage is not fitted.
-    bool releaseCage();
     // Takes the loose ones of all vertices, as the parents carry them.
     void carryLooseVertices(std::span<const float> vertices);
     // Puts them there, once the cage has moved the others.

@@ -46,6 +46,7 @@ bool RuntimeModel::setCageOverride(LayerId id, std::span<const float> points) {
     if (!holdsCageOf(layer, points)) return false;
     layer->cageOverride.assign(points.begin(), points.end());
     layer->setOwnDeltas(points);
+    if (layer->way) layer->way->renew();
     return true;
 }
 
@@ -54,6 +55,7 @@ bool RuntimeModel::clearCageOverride(LayerId id) {
     if (!layer) return false;
     if (layer->cageOverride.empty()) return true;
     layer->cageOverride.clear();
+    if (layer->way) layer->way->renew();
     if (layer->ridesOnParents()) {
         ++layer->childDeltasVersion;
     } else if (!engine_->mixer.isDriven(id)) {
@@ -137,8 +139,10 @@ bool RuntimeModel::setLayerTransform(LayerId id, std::int32_t x, std::int32_t y,
         const auto& bindings = unified.memberBindings;
         if (unifiedId == id ? !bindings.empty()
                             : std::any_of(bindings.begin(), bindings.end(),
-                                          [&](const MemberBindingRecord* binding) { return binding->member == id; }))
+                                          [&](const MemberBindingRecord* binding) { return binding->member == id; })) {
             unified.rigDirty = true;
+            if (unified.way) unified.way->renew();
+        }
     }
     return true;
 }

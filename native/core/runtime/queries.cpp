@@ -153,10 +153,12 @@ std::span<const float> RuntimeModel::rigVertices(LayerId id) const {
     return found->rigVertices;
 }
 
-std::span<const float> RuntimeModel::childComposition(LayerId id, bool withPoses) const {
+PointList RuntimeModel::childComposition(LayerId id, bool withPoses) const {
     const LayerState* const found = layer(id);
     if (!found || !found->ridesOnParents()) return {};
-    return withPoses ? found->childCompositionResidual : found->childCompositionBase;
+    PointList cage = withPoses ? found->childCompositionResidual : found->childCompositionBase;
+    if (found->way) addScaled(found->way->along, 1, cage);
+    return cage;
 }
 
 const PoseState* RuntimeModel::poseDirection(LayerId id) const {

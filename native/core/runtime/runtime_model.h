@@ -28,11 +28,11 @@ inline constexpr std::int32_t kClipContributors = 0x3000000;
 
 struct ChildBatch;
 struct ChildPlan;
+struct CompanionPlan;
 struct FramePlan;
 struct MemberPlan;
 struct ShapePlan;
 struct SwingPlan;
-struct UnifiedPlan;
 
 enum class KernelPush { stored = 0, mismatch = 1, noFit = 2 };
 
@@ -160,7 +160,7 @@ public:
     // For the editor's own drawing; all as the last step left them.
     std::span<const float> rigCage(LayerId layer) const;      // before physics
     std::span<const float> rigVertices(LayerId layer) const;  // likewise; empty for a layer that physics leaves alone
-    std::span<const float> childComposition(LayerId layer, bool withPoses) const;
+    PointList childComposition(LayerId layer, bool withPoses) const;
     const PoseState* poseDirection(LayerId layer) const;
     const PhysicsBodyState* physicsBody(LayerId layer) const;
 
@@ -189,6 +189,8 @@ private:
     void planDrivers();
     void planChildren();
     void planMembers();
+    void planCompanions();
+    bool ridesOn(const LayerState& layer, const LayerState& other);
     void planSwings();
 
     // The stages of a frame, in this order.
@@ -242,12 +244,21 @@ private:
     void takeComposition(const ChildBatch& batch, std::int32_t i, const float* carried);
     void takeComposedCage(const ChildPlan& child, std::span<const float> cage);
     void takePoseLooks(const ChildPlan& child);
-    bool moveMember(const LayerState& unified, LayerState& member);
-    void fitSiblings(const UnifiedPlan& unified, const MemberPlan& binding);
+    void takeWay(LayerState& layer);
+    void bringCompanionsAlong();
+    void comeAlong(const CompanionPlan& plan);
+    // `vertices`: where the unified layer's are.
+    void moveMember(const LayerState& unified, const PointList& vertices, LayerState& member);
+    // `ways`: how far the unified layer's vertices go; added to `vertices`, the member's.
+    void displaceMember(const LayerState& unified, const PointList& ways, const LayerState& member,
+                        PointList& vertices) const;
+    void moveSharedMember(const MemberPlan& plan);
     void stepBody(PhysicsBodyState& body, float dt);
     void aimPhysicsBody(PhysicsBodyState& body, const LayerState& layer);
     void swingCage(SwingPlan& swing);
     void shapeLayer(const ShapePlan& shape);
+    // How far physics has each vertex from the rig.
+    const PointList& swingOf(const LayerState& layer);
     void carryPhysics(const ChildPlan& child);
 
     ModelData data_;  // what it holds is pointed to from below

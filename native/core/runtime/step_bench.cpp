@@ -33,19 +33,28 @@ void addExpression(ModelData& rig, int moving) {
     rig.expressions = {std::move(expression)};
 }
 
+// Where the vertices of a layer lie in the mesh of another: each on the corner of a triangle that it belongs to.
+struct SamePlaces {
+    std::vector<std::int32_t> triangles;
+    std::vector<float> weights;
+
+    explicit SamePlaces(const LayerRecord& layer) {
+        for (int i = 0; i < layer.vertexCount(); ++i) {
+            const auto corner = std::find(layer.indices.begin(), layer.indices.end(), i) - layer.indices.begin();
+            triangles.push_back(static_cast<std::int32_t>(corner / 3));
+            for (int k = 0; k < 3; ++k) weights.push_back(k == corner % 3);
+        }
+    }
+};
+
+void ride(ModelData& rig, LayerId child, LayerId parent) {
+    const SamePlaces places(rig.layers[0]);
+    rig.transportPairs.push_back({child, parent, rig.layers[0].rest, places.triangles, places.weights});
+}
+
 // Every other layer rides on its neighbour.
 void addTransport(ModelData& rig) {
-    for (LayerId child = 2; child <= static_cast<LayerId>(rig.layers.size()); child += 2) {
-        const LayerRecord& layer = rig.layers[0];
-        TransportPairRecord pair{child, child - 1, layer.rest, {}, {}};
-        for (int i = 0; i < layer.vertexCount(); ++i) {
-            // Each vertex lies on the corner of a triangle that it belongs to.
-            const auto corner = std::find(layer.indices.begin(), layer.indices.end(), i) - layer.indices.begin();
-            pair.tri.push_back(static_cast<std::int32_t>(corner / 3));
-            for (int k = 0; k < 3; ++k) pair.w3.push_back(k == corner % 3);
-        }
-        rig.transportPairs.push_back(std::move(pair));
-    }
+    for (LayerId child = 2; child <= static_cast<LayerId>(rig.layers.size()); child += 2) ride(rig, child, child - 1);
 }
 
 std::unique_ptr<RuntimeModel> load(const ModelData& rig) {
@@ -98,6 +107,52 @@ void layersMoveAndCarryOthers(benchmark::State& state) {
     moves(state, rig, layers);
 }
 BENCHMARK(layersMoveAndCarryOthers)->ArgName("layers")->Arg(100)->Arg(1000)->UseManualTime();
+
+// A face on air: the head turns, the eyes look about and blink. Each iris belongs to its eye and to the lids.
+void facesLookAndBlink(benchmark::State& state) {
+    constexpr LayerId kHead = 1, kLayers = 40;
+    ModelData rig = largeRig(kLayers);
+    const SamePlaces places(rig.layers[0]);
+    const auto unite = [&](LayerId unified, std::initializer_list<LayerId> members) {
+        for (const LayerId member : members) {
+            LayerRecord& layer = rig.layers[member - 1];
+            layer.cageRest.clear(), layer.basis.clear(), layer.nodeRegion.clear();
+            MemberBindingRecord binding{unified, member, {}, places.weights};
+            for (const std::int32_t triangle : places.triangles)
+                binding.tri3.insert(binding.tri3.end(), &layer.indices[3 * triangle], &layer.indices[3 * triangle] + 3);
+            rig.memberBindings.push_back(std::move(binding));
+        }
+    };
+    const LayerId eyes[] = {2, 4}, lids[] = {3, 5};
+    for (const int side : {0, 1}) {
+        const LayerId iris = 6 + 3 * side;
+        unite(eyes[side], {iris, iris + 1});
+        unite(lids[side], {iris, iris + 2});
+    }
+    for (LayerId layer = 2; layer <= kLayers; ++layer)
+        if (!rig.layers[layer - 1].basis.empty()) ride(rig, layer, kHead);
+    const auto expression = [&](std::string id, std::initializer_list<LayerId> layers, float way) {
+        ExpressionRecord record;
+        record.id = std::move(id);
+        for (const LayerId layer : layers)
+            record.deltas.push_back({layer, PointList(rig.layers[0].cageRest.size(), way)});
+        rig.expressions.push_back(std::move(record));
+    };
+    expression("turn", {kHead}, 30);
+    expression("look", {eyes[0], eyes[1]}, 37);
+    expression("blink", {lids[0], lids[1]}, 20);
+    const auto model = load(rig);
+    float time = 0;
+    const auto frame = [&] {
+        time += kFrame;
+        for (int i = 0; i < 3; ++i)
+            model->setExpression(i, 0.5f + 0.4f * std::sin(time * static_cast<float>(i + 1)), {}, false);
+        model->update(kFrame);
+    };
+    for (int i = 0; i < 10; ++i) frame();
+    for (auto _ : state) frame();
+}
+BENCHMARK(facesLookAndBlink)->UseRealTime()->Unit(benchmark::kMicrosecond);
 
 // An expression is held, and nothing moves.
 void nothingChanges(benchmark::State& state) {

@@ -154,12 +154,7 @@ void RuntimeModel::shapeLayer(const ShapePlan& shape) {
 
     const CostTimer timer(layer, follows ? kCostMemberBindings : kCostChildComposition);
     layer.shapedVertices = layer.rigVertices;
-    if (follows) {
-        const Placement toMember = composePlacements(shape.owner->placement, layer.placementInverse);
-        engine_->memberBindings.evaluate(shape.owner->record->id, layer.record->id, shape.owner->shapedVertices.data(),
-                                         shape.owner->vertexCount(), toMember.data(), layer.shapedVertices.data(),
-                                         layer.vertexCount());
-    }
+    if (follows) displaceMember(*shape.owner, swingOf(*shape.owner), layer, layer.shapedVertices);
     if (swings) layer.basis->accumulate(layer.physicsOffsets.data(), layer.nodeCount(), layer.shapedVertices.data());
     if (carried) carryPhysics(*shape.child);
     layer.shapedValid = true;
@@ -168,18 +163,21 @@ void RuntimeModel::shapeLayer(const ShapePlan& shape) {
     layer.rigDirty = true;
 }
 
+const PointList& RuntimeModel::swingOf(const LayerState& layer) {
+    scratchVertices_ = layer.shapedVertices;
+    addScaled(layer.rigVertices, -1, scratchVertices_);
+    return scratchVertices_;
+}
+
 // Each parent has an equal share in where the layer is, so it has in how the layer swings.
 void RuntimeModel::carryPhysics(const ChildPlan& child) {
     LayerState& layer = *child.layer;
     const float share = 1 / static_cast<float>(child.parents.size());
     for (const LayerState* const parent : child.parents) {
         if (!parent->shapedValid) continue;
-        scratchVertices_.resize(parent->rigVertices.size());
-        for (std::size_t i = 0; i < scratchVertices_.size(); ++i)
-            scratchVertices_[i] = parent->shapedVertices[i] - parent->rigVertices[i];
         const Matrix2 toChild = between(*parent, layer).linear;
         const float matrix[] = {share * toChild.xx, share * toChild.xy, share * toChild.yx, share * toChild.yy};
-        engine_->transportPairs.addBarycentric(layer.record->id, parent->record->id, scratchVertices_.data(),
+        engine_->transportPairs.addBarycentric(layer.record->id, parent->record->id, swingOf(*parent).data(),
                                                parent->vertexCount(), matrix, layer.shapedVertices.data(),
                                                layer.vertexCount());
     }

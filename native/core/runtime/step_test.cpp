@@ -438,43 +438,34 @@ TEST(Frame, MembersFollowTheirUnifiedLayer) {
         model.update(kFrame);
         EXPECT_THAT(model.moved(2), allBy(1, 1));  // it stays where the eyes are
     }
-    // Another unified layer with the same member is fitted to it, and the first keeps its own shape.
+    // Another unified layer with the same member comes along, and both add up in it.
     rig.memberBindings.push_back(memberBinding(rig.layers[2], iris));
     rig.bases = {{3, shift(0, 1)}};
     Running model(rig);
-    EXPECT_THAT(model.moved(3), allBy(0, 1));
+    EXPECT_THAT(model.moved(2), allBy(0, 1));
     model.setExpression(0, 1, {}, false);
     model.update(kFrame);
-    EXPECT_THAT(model.moved(1), allBy(2, 1));
-    EXPECT_THAT(model.moved(2), allBy(2, 1));
-    EXPECT_THAT(model.moved(3), allBy(2, 1, 0.6f));  // a fit that holds back
-}
-
-// Two unified layers that share a member, both held by a driver: neither may pull the other to and fro.
-TEST(Frame, UnifiedLayersThatShareAMemberComeToRest) {
-    ModelData rig = squares(0);
-    rig.layers = {squareLayer(1, "eyes", 8, 8, 8), squareLayer(2, "iris", 10, 10, 4), squareLayer(3, "lids", 8, 8, 8)};
-    LayerRecord& iris = rig.layers[1];
-    iris.cageRest.clear(), iris.basis.clear(), iris.nodeRegion.clear();
-    rig.memberBindings = {memberBinding(rig.layers[0], iris), memberBinding(rig.layers[2], iris)};
-    rig.expressions = {expression("look", {{1, shift(2, 1)}}), expression("squint", {{3, shift(0, 1)}})};
-    Running model(rig);
-    model.setExpression(1, 1, {}, false);
-    model.update(kFrame);
-    model.setExpression(0, 1, {}, false);
-    model.update(kFrame);
-    const PointList lids = model.moved(3);
-    EXPECT_THAT(model.moved(2), allBy(2, 1));
+    EXPECT_THAT(model.moved(1), allBy(2, 2, 0.6f));  // a fit that holds back
+    EXPECT_THAT(model.moved(2), allBy(2, 2));
+    EXPECT_THAT(model.moved(3), allBy(2, 2, 0.6f));
+    const PointList eyes = model.moved(1);
     for (int i = 0; i < 3; ++i) {
         model.update(kFrame);
         EXPECT_THAT(model.changedLayers(), IsEmpty());
-        EXPECT_THAT(model.moved(2), allBy(2, 1));
-        EXPECT_EQ(model.moved(3), lids);
+        EXPECT_EQ(model.moved(1), eyes);
     }
     model.setExpression(0, 0, {}, false);
     model.update(kFrame);
-    EXPECT_THAT(model.moved(2), allBy(0, 0));
     EXPECT_THAT(model.moved(3), allBy(0, 1));  // its own shape again
+
+    // One that rides on the other is carried already, and carries nobody back.
+    rig.transportPairs = {transportPair(rig.layers[2], rig.layers[0])};
+    Running riding(rig);
+    riding.setExpression(0, 1, {}, false);
+    riding.update(kFrame);
+    EXPECT_THAT(riding.moved(1), allBy(2, 1));
+    EXPECT_THAT(riding.moved(2), allBy(2, 2));
+    EXPECT_THAT(riding.moved(3), allBy(2, 2));
 }
 
 // --- Physics --------------------------------------------------------------------------------------

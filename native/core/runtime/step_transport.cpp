@@ -61,6 +61,8 @@ void RuntimeModel::composeChildren() {
 void RuntimeModel::composeBatch(ChildBatch& batch) {
     const auto start = std::chrono::steady_clock::now();
     TransportPairs& pairs = engine_->transportPairs;
+    if (std::any_of(batch.parents.begin(), batch.parents.end(), [](const LayerState* parent) { return parent->way.has_value(); }))
+        bringCompanionsAlong();
     for (LayerState* const parent : batch.parents)
         if (!pairs.isParentFrame(parent->record->id, parent->rigVerticesVersion)) placeParent(*parent);
     for (const ChildPlan& child : batch.children)
@@ -69,6 +71,10 @@ void RuntimeModel::composeBatch(ChildBatch& batch) {
     const TransportSteps steps{
         .isStale = [&batch](std::int32_t i) { return childMeshIsStale(*batch.children[i].layer); },
         .before = [&batch, &pairs](std::int32_t i) { placeChild(*batch.children[i].layer, pairs); },
+        .riddenCage = [&batch](std::int32_t i) -> float* {
+            auto& way = batch.children[i].layer->way;
+            return way ? way->ridden.data() : nullptr;
+        },
         .after = [this, &batch](std::int32_t i, const float* carried) { takeComposition(batch, i, carried); }};
     engine_->composeTransport(batch.stage(), workerPool(), steps);
 
@@ -103,6 +109,7 @@ void RuntimeModel::takeComposition(const ChildBatch& batch, std::int32_t i, cons
             takePoseLooks(child);
         }
     }
+    if (layer.way) takeWay(layer);
     if (!cage.empty() && batch.children.size() > 1 && layer.cageMoved()) evaluateLayer(layer, true);
 }
 

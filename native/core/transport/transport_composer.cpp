@@ -5,7 +5,6 @@
 
 #include "native/core/ffd/dense_basis.h"
 #include "native/core/pool/worker_pool.h"
-#include "native/core/transport/transport_pairs.h"
 
 namespace Vantor::Core {
 
@@ -66,6 +65,8 @@ bool TransportComposer::compose(const TransportStage& stage, TransportPairs& pai
     pool.run(static_cast<std::int32_t>(tasks_.size()), [&](std::int32_t t) {
         const Task& task = tasks_[t];
         if (task.isStale) steps.before(task.index);
+        if (float* const ridden = task.basis && steps.riddenCage ? steps.riddenCage(task.index) : nullptr)
+            composeRidden(stage, task, pairs, ridden);
         const float* const carried = composeChild(stage, task, pairs);
         if (!carried) return;
         remember(stage, task, pairs);
@@ -77,33 +78,8 @@ bool TransportComposer::compose(const TransportStage& stage, TransportPairs& pai
 
 const float* TransportComposer::composeChild(const TransportStage& stage, const Task& task, TransportPairs& pairs) {
     const ChildView child(stage, task.index);
-    std::vector<float>& sum = task.state->sum;
-    const float* points = nullptr;
-    std::int32_t count = 0;
-    std::int32_t added = 0;
-    for (std::size_t p = 0; p < child.parents.size(); ++p) {
-        const std::int32_t parent = child.parents[p];
-        const float* carried = pairs.transport(child.id, parent, child.affine, child.parentAffines + kAffine * p);
-        if (!carried) continue;
-        const std::int32_t carriedCount = pairs.pairVertexCount(child.id, parent);
-        if (added == 0) {
-            count = carriedCount;
-            points = carried;
-            if (child.parents.size() > 1) sum.assign(carried, carried + 2 * std::size_t(count));
-        } else if (carriedCount == count) {
-            for (std::size_t k = 0; k < sum.size(); ++k) sum[k] += carried[k];
-        } else {
-            continue;
-        }
-        ++added;
-    }
-    if (added == 0) return nullptr;
-    if (child.parents.size() > 1) {
-        const float share = 1.0f / added;
-        for (float& value : sum) value *= share;
-        points = sum.data();
-    }
-
+    const auto [points, count] = carryChild(stage, task, pairs, TransportPairs::Own::asSet);
+    if (!points) return nullptr;
     if (task.basis) {
         const bool isFitted = count == task.basis->vertexCount() &&
                               task.basis->fitTargets(points, stage.cages + stage.cageOffsets[task.index], child.cagePoints,
@@ -113,6 +89,43 @@ const float* TransportComposer::composeChild(const TransportStage& stage, const 
     if (count != child.vertices) return nullptr;
     std::copy_n(points, 2 * std::size_t(count), stage.vertices + stage.vertexOffsets[task.index]);
     return points;
+}
+
+void TransportComposer::composeRidden(const TransportStage& stage, const Task& task, TransportPairs& pairs, float* cage) {
+    const auto [points, count] = carryChild(stage, task, pairs, TransportPairs::Own::none);
+    if (points && count == task.basis->vertexCount())
+        task.basis->fitTargets(points, cage, task.basis->controlCount(), nullptr);
+}
+
+// The mean of what the parents make of it.
+TransportComposer::Carried TransportComposer::carryChild(const TransportStage& stage, const Task& task,
+                                                         TransportPairs& pairs, TransportPairs::Own own) {
+    const ChildView child(stage, task.index);
+    std::vector<float>& sum = task.state->sum;
+    Carried result;
+    std::int32_t added = 0;
+    for (std::size_t p = 0; p < child.parents.size(); ++p) {
+        const std::int32_t parent = child.parents[p];
+        const float* carried =
+            pairs.transport(child.id, parent, child.affine, child.parentAffines + kAffine * p, own);
+        if (!carried) continue;
+        const std::int32_t carriedCount = pairs.pairVertexCount(child.id, parent);
+        if (added == 0) {
+            result = {carried, carriedCount};
+            if (child.parents.size() > 1) sum.assign(carried, carried + 2 * std::size_t(carriedCount));
+        } else if (carriedCount == result.count) {
+            for (std::size_t k = 0; k < sum.size(); ++k) sum[k] += carried[k];
+        } else {
+            continue;
+        }
+        ++added;
+    }
+    if (added > 0 && child.parents.size() > 1) {
+        const float share = 1.0f / added;
+        for (float& value : sum) value *= share;
+        result.points = sum.data();
+    }
+    return result;
 }
 
 bool TransportComposer::isUnchanged(const TransportStage& stage, const Task& task, const TransportPairs& pairs) {

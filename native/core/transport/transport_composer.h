@@ -7,12 +7,12 @@
 #include <unordered_map>
 #include <vector>
 
+#include "native/core/transport/transport_pairs.h"
 #include "native/rigbridge.h"
 
 namespace Vantor::Core {
 
 class DenseBasis;
-class TransportPairs;
 class WorkerPool;
 
 // Children none of which rides on another, each listed once. No array may be null, not even one without
@@ -39,6 +39,8 @@ struct TransportStage {
 struct TransportSteps {
     std::function<bool(std::int32_t)> isStale{};  // the child's own points are to be set before it is carried
     std::function<void(std::int32_t)> before{};   // sets them; only for stale ones
+    // Where the cage is to be written that the parents alone would give; null for a child of which nobody asks.
+    std::function<float*(std::int32_t)> riddenCage{};
     // It was composed; with where the parents carry its vertices, which a cage may miss.
     std::function<void(std::int32_t, const float*)> after{};
 };
@@ -78,10 +80,18 @@ private:
         bool isStale = false;
     };
 
+    struct Carried {
+        const float* points = nullptr;
+        std::int32_t count = 0;
+    };
+
     static bool isUnchanged(const TransportStage& stage, const Task& task, const TransportPairs& pairs);
     static void remember(const TransportStage& stage, const Task& task, const TransportPairs& pairs);
+    static Carried carryChild(const TransportStage& stage, const Task& task, TransportPairs& pairs,
+                              TransportPairs::Own own);
     // Where the parents carry it; null when it was not composed.
     static const float* composeChild(const TransportStage& stage, const Task& task, TransportPairs& pairs);
+    static void composeRidden(const TransportStage& stage, const Task& task, TransportPairs& pairs, float* cage);
 
     std::unordered_map<std::int32_t, ChildState> children_;
     std::vector<Task> tasks_;

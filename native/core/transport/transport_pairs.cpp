@@ -149,7 +149,7 @@ bool TransportPairs::setChildExpression(std::int32_t child, const float* points,
 }
 
 const float* TransportPairs::transport(std::int32_t child, std::int32_t parent, const float* childAffine,
-                                       const float* parentAffine) {
+                                       const float* parentAffine, Own own) {
     Pair* pair = findIn(pairs_, keyOf(child, parent));
     ParentFrame* frame = findIn(frames_, parent);
     const ChildExpression* expression = findIn(expressions_, child);
@@ -161,14 +161,15 @@ const float* TransportPairs::transport(std::int32_t child, std::int32_t parent, 
     const Affine2 fromParent = Affine2::from(parentAffine);
     if (!isInvertible(fromChild)) return nullptr;
 
+    const std::vector<float>& points = own == Own::none ? pair->bindPose : expression->points;
     if (pair->unbound) {
         frame->makeMotion();
-        carryWhole(*pair, *frame, *expression, fromChild, fromParent);
+        carryWhole(*pair, *frame, points, fromChild, fromParent);
         return pair->output.data();
     }
     thread_local std::vector<CarriedVertex> carried;
     carried.resize(pair->places.size());
-    carryVertices(*pair, *frame, *expression, fromChild, fromParent, carried.data());
+    carryVertices(*pair, *frame, points, fromChild, fromParent, carried.data());
     smooth(*pair, carried.data());
     return pair->output.data();
 }
@@ -217,27 +218,26 @@ void TransportPairs::ParentFrame::makeMotion() {
 }
 
 // A child outside the parent's triangles follows the parent's motion as a whole.
-void TransportPairs::carryWhole(Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
+void TransportPairs::carryWhole(Pair& pair, const ParentFrame& frame, const std::vector<float>& points,
                                 const Affine2& fromChild, const Affine2& fromParent) {
     if (!frame.motion || !isInvertible(fromParent)) {
-        pair.output = expression.points;
+        pair.output = points;
         return;
     }
     const Affine2& motion = *frame.motion;
     const Matrix2 toChild = fromChild.linear.inverse();
     const Matrix2 toParent = fromParent.linear.inverse();
     const Matrix2 turn = motion.linear * fromChild.linear;
-    const float* points = expression.points.data();
     for (std::int32_t i = 0; i < pair.vertexCount(); ++i) {
         const Vector2 bound = pointAt(pair.bindPose.data(), i);
         const Vector2 inParent = toParent * (fromChild(bound) - fromParent.offset);
-        const Vector2 moved = fromParent(motion(inParent)) + turn * (pointAt(points, i) - bound);
+        const Vector2 moved = fromParent(motion(inParent)) + turn * (pointAt(points.data(), i) - bound);
         storePoint(pair.output.data(), i, toChild * (moved - fromChild.offset));
     }
 }
 
 QUILLO_VECTORS void TransportPairs::carryVertices(const Pair& pair, const ParentFrame& frame,
-                                                  const ChildExpression& expression, const Affine2& fromChild,
+                                                  const std::vector<float>& childPoints, const Affine2& fromChild,
                                                   const Affine2& fromParent, CarriedVertex* carried) {
     // From the parent's points, and from the child's own movement as the parent turns it, to the child's points.
     const Matrix2 toChild = fromChild.linear.inverse();
@@ -251,7 +251,7 @@ QUILLO_VECTORS void TransportPairs::carryVertices(const Pair& pair, const Parent
 
     const ParentTriangle* const triangles = frame.triangles.data();
     const float* const current = frame.current.data();
-    const float* const points = expression.points.data();
+    const float* const points = childPoints.data();
     for (std::int32_t i = 0; i < pair.vertexCount(); ++i) {
         const Place& place = pair.places[i];
         CarriedVertex& vertex = carried[i];

@@ -42,11 +42,13 @@ public:
     // `revision` or the count differs from the last one. Children that had points before may be set side by side.
     bool setChildExpression(std::int32_t child, const float* points, std::int32_t count, std::int32_t revision);
 
+    // `none`: the child as if it did not move by itself.
+    enum class Own { asSet, none };
     // The child's vertices as that parent carries them, valid until the next call for the same two.
     // Null when something of them is missing or the child's affine can't be inverted. Different pairs may
     // be carried on different threads at once.
-    const float* transport(std::int32_t child, std::int32_t parent, const float* childAffine,
-                           const float* parentAffine);
+    const float* transport(std::int32_t child, std::int32_t parent, const float* childAffine, const float* parentAffine,
+                           Own own = Own::asSet);
 
     // Adds to each vertex of the child the point where it lies on the given parent points (for
     // displacements: its displacement), through the 2 x 2 matrix.
@@ -133,9 +135,10 @@ private:
     static void joinNeighbours(Pair& pair, const std::vector<Triangle>& triangles);
     // The matrix of a triangle's edges, inverted; none for a triangle without an area.
     static std::optional<Matrix2> restInverseOf(const Triangle& triangle, const float* rest);
-    static void carryWhole(Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
+    // `points`: the child's, by its own doing.
+    static void carryWhole(Pair& pair, const ParentFrame& frame, const std::vector<float>& points,
                            const Affine2& childAffine, const Affine2& parentAffine);
-    static void carryVertices(const Pair& pair, const ParentFrame& frame, const ChildExpression& expression,
+    static void carryVertices(const Pair& pair, const ParentFrame& frame, const std::vector<float>& points,
                               const Affine2& childAffine, const Affine2& parentAffine, CarriedVertex* carried);
     static void smooth(Pair& pair, const CarriedVertex* carried);
 

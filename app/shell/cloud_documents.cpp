@@ -2,7 +2,6 @@
 
 #include "app/cloud/panels/account/sign_in_dialog.h"
 #include "app/document/saving/project_saver.h"
-#include "app/engine/context/looked_at.h"
 #include "app/shell/documents/runtime_model_job.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/tracker/edits/mocap_edits.h"
@@ -50,7 +49,6 @@ Task<QByteArray> CloudDocuments::buildRuntime(EditorSession& session) {
     if (!tab) throw std::runtime_error("the document was closed");
     RuntimeModelJob job(tab);
     tab->editor.context().commands.commitOpenEdits();
-    const auto aside = tab->editor.context().part<LookedAt>().putAside();
     const std::optional<QByteArray> model = co_await tab->editor.models().buildExport();
     if (!model) throw std::runtime_error("another document was opened meanwhile");
     job.isDone = true;

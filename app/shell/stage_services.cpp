@@ -256,7 +256,14 @@ EditorSession* documentOfRigKeys(ServiceLocator& services) {
     auto& scene = services.get<StageScene>();
     EditorSession* const front = scene.currentDocument();
     if (!front || !services.get<AppOrchestrator>().meansStageAlone()) return front;
-    return scene.items().empty() || scene.itemFor(*front) ? front : nullptr;  // by itself on an empty stage
+    return scene.shows(*front) ? front : nullptr;
+}
+
+void letGoOfKeys(const StageScene& scene, AppMode workspace) {
+    for (const StageDocument& document : scene.documents()) {
+        auto& keys = document.session->context().part<RigInputState>();
+        if (!keys.acceptsKeyChords(workspace) && !scene.shows(*document.session)) keys.clear();
+    }
 }
 
 Subscription startStage(ServiceLocator& services) {
@@ -269,9 +276,12 @@ Subscription startStage(ServiceLocator& services) {
     orchestrator.setStageWindow(
         [&window = services.get<StageListeners>().window] { return window && window->isActiveWindow(); });
     ListenerScope& scope = services.get<StageListeners>().scope;
-    scope.listen(services.get<MultiWindowService>(), [&stage, &scene] {
+    const auto letGo = [&orchestrator, &scene] { letGoOfKeys(scene, orchestrator.workspace()); };
+    scope.listen(scene, letGo);
+    scope.listen(services.get<MultiWindowService>(), [&stage, &scene, letGo] {
         stage.onWindowsChanged();
         scene.onShownOrHidden();
+        letGo();
     });
     scope.listen(services.get<TabManager>(), [&services, &orchestrator, &open = services.get<StageListeners>().documents] {
         const auto& tabs = services.get<TabManager>().tabs();
@@ -289,9 +299,10 @@ Subscription startStage(ServiceLocator& services) {
         if (action == AppAction::layerDown) scene.moveItem(scene.selected()->id(), -1);
     });
     listenToKeys(services);
-    return orchestrator.workspaceEntered().listen([&services, &scene](AppMode, AppMode entered) {
+    return orchestrator.workspaceEntered().listen([&services, &scene, letGo](AppMode, AppMode entered) {
         if (entered == AppMode::stage) enterStage(services);
         scene.onShownOrHidden();
+        letGo();
     });
 }
 

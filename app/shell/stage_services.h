@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "app/base/shell_enums.h"
 #include "app/base/subscription.h"
 #include "app/shell/screen/status_bar/status_bar.h"
 
@@ -10,6 +11,7 @@ namespace quillo {
 class EditorSession;
 class PanelTable;
 class ServiceLocator;
+class StageScene;
 
 // The stage in the app: its services, its panels, and what other parts of the app tell it.
 
@@ -19,6 +21,8 @@ Subscription startStage(ServiceLocator& services);
 /// The document in front, whose packages and clips hear keys; null when a key means the stage, and
 /// it doesn't stand there.
 EditorSession* documentOfRigKeys(ServiceLocator& services);
+/// Switches off what keys have switched on of all rigs that they don't reach in the workspace, nor on the stage.
+void letGoOfKeys(const StageScene& scene, AppMode workspace);
 /// What the rigs on the stage cost together; nothing while it is empty.
 std::optional<StageLoad> stageLoad(ServiceLocator& services);
 

@@ -9,11 +9,13 @@
 #include "app/engine/context/looked_at.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/engine/session/sample_model_testing.h"
+#include "app/rig/model/live/key_values.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
 #include "app/settings/database/preferences_store.h"
 #include "app/settings/keys/input_mapping_service.h"
 #include "app/shell/editor/editor_testing.h"
+#include "app/shell/stage_services.h"
 #include "app/stage/depth/png_writer.h"
 #include "app/stage/history/stage_history.h"
 #include "app/stage/model/depth/depth_store.h"
@@ -440,6 +442,28 @@ TEST(LightPreparation, attachesADetachedReliefWithoutAModel) {
     EXPECT_TRUE(store.layers().empty());
     shown.press("Attach High");
     EXPECT_TRUE(QTest::qWaitFor([&] { return store.layers().size() == 1; }));
+}
+
+TEST(StageScene, keysLetGoOfRigsThatTheyNoLongerReach) {
+    Troupe troupe;
+    troupe.scene.addDocument(troupe.documents()[0]);
+    const struct {
+        AppMode entered;
+        bool isStageSeen;
+        std::vector<double> values;
+    } cases[] = {{AppMode::rig, false, {1, 1}},
+                 {AppMode::stage, true, {1, 1}},
+                 {AppMode::image, true, {1, 0}},
+                 {AppMode::image, false, {0, 0}}};
+    for (const auto& [entered, isStageSeen, values] : cases) {
+        for (const auto& editor : troupe.open) editor->context().document.part<KeyValues>().setValue("glasses", 1);
+        troupe.isVisible = isStageSeen;
+        letGoOfKeys(troupe.scene, entered);
+        std::vector<double> left;
+        for (const auto& editor : troupe.open)
+            left.push_back(editor->context().document.part<KeyValues>().valueOf("glasses"));
+        EXPECT_EQ(left, values) << enumText(entered).toStdString() << isStageSeen;
+    }
 }
 
 TEST(StageHistory, bringsARemovedGuestBackUntilItLeaves) {

@@ -104,7 +104,9 @@ Task<std::optional<QByteArray>> RuntimeModelBuilder::buildExport() {
     Task<std::optional<LayerPayloads>> gathering = gatherPayloads();
     std::optional<LayerPayloads> payloads = co_await std::move(gathering);
     if (!payloads) co_return std::nullopt;
+    std::shared_ptr<const void> aside = putAside();
     std::vector<RuntimeChunk> chunks = buildRuntimeChunks(*payloads, true);
+    aside.reset();
     payloads.reset();
     Task<QByteArray> writing = runInBackground(writeExport, std::move(chunks));
     QByteArray bytes = co_await std::move(writing);

@@ -25,12 +25,14 @@ public:
 
     /// Asked at each build; models have no kernel while it is unset or gives none.
     std::function<std::optional<TrainedKernel>()> trainedKernel;
+    /// Puts aside what is only looked at, until the last copy of the result is gone.
+    std::function<std::shared_ptr<const void>()> putAside = [] { return nullptr; };
 
     // Both give none when there is no document and when another one was opened meanwhile. They throw
     // RuntimeBlobError for a document that no runtime model can hold; the text is for the artist.
 
     Task<std::optional<RuntimeModelBytes>> buildLive() override;
-    /// A whole model with its pictures, to give away. The caller puts aside what is only looked at before.
+    /// A whole model with its pictures, to give away. What is only looked at isn't in it, and goes on meanwhile.
     Task<std::optional<QByteArray>> buildExport();
 
     void reset() override { bindings_.clear(); }

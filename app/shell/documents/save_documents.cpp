@@ -13,7 +13,6 @@
 #include "app/document/project/file_names.h"
 #include "app/document/saving/project_loader.h"
 #include "app/document/saving/project_saver.h"
-#include "app/engine/context/looked_at.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"
@@ -185,7 +184,6 @@ Task<> TabManager::exportRuntime() {
     QString refusal, error;
     tab->editor.context().commands.commitOpenEdits();
     try {
-        const auto aside = tab->editor.context().part<LookedAt>().putAside();
         model = co_await tab->editor.models().buildExport();
     } catch (...) {
         refusal = currentErrorText();

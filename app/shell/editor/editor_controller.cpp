@@ -62,6 +62,7 @@ EditorController::EditorController(const EditorServices& services)
         const auto& fit = context_.part<KernelTrainer>().fit();
         return fit ? std::optional(*fit) : std::nullopt;
     };
+    models_.putAside = [this] { return context_.part<LookedAt>().putAside(); };
     commands_.setCommandHook([this](const DocumentCommand& command) { onCommand(command); });
 
     const auto tell = [this] { notifyListeners(); };

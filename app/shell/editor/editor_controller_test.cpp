@@ -651,6 +651,20 @@ TEST(EditorController, LeavesTheTrackedFaceOutOfFiles) {
     expectNear(studio.eyeDelta(), {0, 0});
 }
 
+TEST(EditorController, WhatIsLookedAtGoesOnWhileAModelIsExportedWithoutIt) {
+    OpenEditor studio(portrait(200));
+    const std::optional<QByteArray> asAuthored = valueOf(studio.editor.models().buildExport());
+    ASSERT_TRUE(asAuthored);
+    auto& opacity = studio.document.layers.looks().opacityOf(studio.idOf("face"), 1);
+    const auto show = [&] { opacity.set(0.5); };
+    studio.editor.context().part<LookedAt>().begin(&studio, {.show = show, .giveBack = [&] { opacity.set(1); }});
+    show();
+    Task<std::optional<QByteArray>> exporting = studio.editor.models().buildExport();
+    EXPECT_EQ(opacity.value(), 0.5) << "while the pictures are read";
+    EXPECT_EQ(valueOf(std::move(exporting)), asAuthored);
+    EXPECT_EQ(opacity.value(), 0.5);
+}
+
 TEST(EditorController, KeepsAnEditOfACageThatIsNewerThanTheModel) {
     RiddenEye studio;
     studio.turn(6);

@@ -231,10 +231,10 @@ Task<> DepthBakeEngine::drawLayers(Run& run) {
 /// What is seen of them together, now and at the captured moments.
 Task<> DepthBakeEngine::drawComposites(Run& run) {
     setProgress(0.25);
-    const auto asAuthored = run.session.context().part<LookedAt>().putAside();
     const std::function<bool()> isWanted = [&run] { return isCurrent(run); };
     co_await with_.painter.prepareInSteps(run.session.view(), run.input.size, isWanted);
     if (!isCurrent(run)) co_return;
+    const auto asAuthored = run.session.context().part<LookedAt>().putAside();
     const QImage whole = compositeOf(run.session, run.input.size);
     if (whole.isNull()) throw BakeError(documentMessages().couldNotRenderTheComposite());
     run.input.composites.push_back(whole);

@@ -83,6 +83,10 @@ StageSceneItem* StageScene::itemFor(const EditorSession& session) const {
     return nullptr;
 }
 
+bool StageScene::shows(const EditorSession& session) const {
+    return with_.isVisible() && (items_.empty() ? with_.current() == &session : itemFor(session) != nullptr);
+}
+
 StageItem& StageScene::addItem(std::unique_ptr<StageItem> item, bool select) {
     StageItem& added = *items_.emplace_back(std::move(item));
     if (select) {

@@ -56,6 +56,8 @@ public:
     const std::vector<std::unique_ptr<StageItem>>& items() const { return items_; }
     StageItem* item(qint64 id) const;  // null for one that has gone
     StageSceneItem* itemFor(const EditorSession& session) const;
+    /// Whether somebody sees the document's rig on the stage; the one in front stands by itself on an empty stage.
+    bool shows(const EditorSession& session) const;
 
     /// `select` shows it as the selected one, but leaves the Delete key alone.
     StageItem& addItem(std::unique_ptr<StageItem> item, bool select = false);

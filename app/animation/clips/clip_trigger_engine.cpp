@@ -7,6 +7,8 @@
 
 #include "app/animation/commands/selected_clip.h"
 #include "app/animation/model/clips/clip_store.h"
+#include "app/animation/model/clips/clip_timing.h"
+#include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
@@ -22,6 +24,19 @@ namespace quillo {
 namespace {
 
 double distance(QPointF a, QPointF b) { return std::hypot(a.x() - b.x(), a.y() - b.y()); }
+
+constexpr double kSameMoment = 1;  // milliseconds
+
+/// The two that this time lies between; the same one twice where a key is.
+std::pair<QString, QString> keysAround(const AnimationClip& clip, double time) {
+    std::pair<QString, QString> around;
+    for (int i = 0; i < int(clip.keys.size()); ++i) {
+        const double at = keyTimelinePosition(clip, i) * clip.duration();
+        if (at < time + kSameMoment) around.first = clip.keys[std::size_t(i)].id;
+        if (at > time - kSameMoment && around.second.isEmpty()) around.second = clip.keys[std::size_t(i)].id;
+    }
+    return around;
+}
 
 }  // namespace
 
@@ -45,6 +60,7 @@ ClipTriggerEngine::ClipTriggerEngine(EditorContext& session)
         for (Clip& clip : clips_) clip.isShown = false;
         notifyListeners();
     });
+    listeners_.listen(session.commands, [this] { followShownKeys(); });
     listeners_.listen(*this, [this] { lendRunning(); });
     session.part<EditorTicker>().add(
         [this](const EditorTicker::Beat& beat) {
@@ -195,8 +211,7 @@ void ClipTriggerEngine::seekTo(const QString& clipId, double time) {
     Clip* const clip = find(clipId);
     const AnimationClip* const record = store_.findById(clipId);
     if (!clip || !record || record->keys.empty()) return;
-    clip->phase = std::clamp(time, 0.0, record->duration());
-    clip->isShown = true;
+    markShown(*clip, std::clamp(time, 0.0, record->duration()));
     if (std::exchange(clip->startedAt, std::nullopt)) stopInPreview(clipId);
     applyClipAt(*record, clip->phase);
     notifyListeners();
@@ -204,16 +219,30 @@ void ClipTriggerEngine::seekTo(const QString& clipId, double time) {
 
 bool ClipTriggerEngine::isShowing(const QString& clipId, double time) const {
     const Clip* const clip = find(clipId);
-    return clip && clip->isShown && !clip->startedAt && std::abs(timeOf(*clip) - time) < 1;
+    return clip && clip->isShown && !clip->startedAt && std::abs(timeOf(*clip) - time) < kSameMoment;
 }
 
 void ClipTriggerEngine::restAt(const QString& clipId, double time) {
     Clip* const clip = find(clipId);
     if (!clip || clip->startedAt) return;
-    clip->phase = time;
-    clip->isShown = true;
+    markShown(*clip, time);
     shown_.rest();
     notifyListeners();
+}
+
+void ClipTriggerEngine::markShown(Clip& clip, double time) {
+    clip.phase = time;
+    clip.isShown = true;
+    clip.shownKeys = keysAround(*store_.findById(clip.id), time);
+}
+
+/// Where the key that is looked at has gone, or another one has come, the document shows what is there now.
+void ClipTriggerEngine::followShownKeys() {
+    const auto shown = std::ranges::find_if(clips_, &Clip::isShown);
+    const AnimationClip* const record = shown == clips_.end() ? nullptr : store_.findById(shown->id);
+    if (!record || keysAround(*record, timeOf(*shown)) == shown->shownKeys) return;
+    if (record->keys.empty()) endSeeking();
+    else refresh(QString(record->id));
 }
 
 void ClipTriggerEngine::applyClipAt(const AnimationClip& clip, double time) {

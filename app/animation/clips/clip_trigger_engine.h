@@ -96,6 +96,7 @@ private:
         double phase = 0;        // where it rests
         bool isShown = false;    // there, by the document
         bool isLatched = false;  // its condition has fired it, and holds still
+        std::pair<QString, QString> shownKeys{};
 
         void start(double at) {
             startedAt = at;
@@ -119,6 +120,8 @@ private:
     void lendRunning();
 
     void applyClipAt(const AnimationClip& clip, double time);
+    void markShown(Clip& clip, double time);
+    void followShownKeys();
 
     EditorContext& session_;
     DocumentState& document_;

@@ -288,6 +288,43 @@ TEST(ClipTriggerEngine, GivesBackWhatIsOnlyLookedAt) {
     }
 }
 
+/// Whatever becomes of the key that is looked at: "Update" takes what is seen into the one that is marked.
+TEST(ClipEditor, ShowsTheKeyThatIsMarked) {
+    Studio studio;
+    const QString clip = studio.clip([](AnimationClip& clip) {
+        clip.keys.push_back({.t = 2000, .easing = AnimEasing::linear, .deltas = {{4, {{0, 0}, {0, 20}}}}});
+    });
+    const auto keyId = [&](std::size_t i) { return QString(studio.clips().findById(clip)->keys[i].id); };
+    const auto expectMarkedIsSeen = [&](const char* when) {
+        SCOPED_TRACE(when);
+        bool isAnyMarked = false;
+        for (const ClipKey& key : studio.clips().findById(clip)->keys) {
+            if (!studio.player.isShowing(clip, key.t)) continue;
+            isAnyMarked = true;
+            EXPECT_NEAR(studio.shapeNow(), key.deltas.get(studio.layer)->at(1).y(), 1e-4);
+        }
+        if (!isAnyMarked) EXPECT_EQ(studio.shapeNow(), 0);
+    };
+    studio.player.selectClip(clip);
+    studio.player.seekTo(clip, 2000);
+    studio.editor.removeKey(clip, keyId(2));
+    EXPECT_TRUE(studio.player.isShowing(clip, 1000));
+    expectMarkedIsSeen("the last key is removed");
+    studio.commands.undo();
+    expectMarkedIsSeen("and comes back");
+
+    studio.player.seekTo(clip, 1000);
+    studio.sculpt(12);
+    studio.editor.addKey(clip);
+    expectMarkedIsSeen("a key is added");
+    studio.commands.undo();
+    expectMarkedIsSeen("and taken back");
+
+    studio.player.seekTo(clip, 0);
+    while (!studio.clips().findById(clip)->keys.empty()) studio.editor.removeKey(clip, keyId(0));
+    EXPECT_EQ(studio.shapeNow(), studio.document.part<MeshStore>().cageById("cage")->ownDeltas()[1].y());
+}
+
 TEST(ClipEditor, NamesFollowTheTriggerUntilTheArtistGivesOne) {
     Studio studio;
     studio.editor.addClip();

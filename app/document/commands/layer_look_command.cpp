@@ -51,16 +51,18 @@ LayerLookCommand::LayerLookCommand(DocumentState& document, int layerId, LayerLo
     : LayerLookCommand(document, layerId, presentValuesOf(document, layerId, after), after) {}
 
 LayerLookCommand::LayerLookCommand(DocumentState& document, int layerId, LayerLookValues before, LayerLookValues after)
-    : document_(document), layerId_(layerId), before_(std::move(before)), after_(std::move(after)) {}
+    : document_(document),
+      switch_(std::make_shared<LookSwitch>(layerId, std::move(after))),
+      before_(std::move(before)) {}
 
 void LayerLookCommand::apply() {
-    setLayerLook(document_, layerId_, after_);
-    document_.part<LooksByHand>().count(layerId_, after_, 1);
+    setLayerLook(document_, switch_->layer, switch_->to);
+    if (isByHand_) document_.part<LooksByHand>().add(switch_);
 }
 
 void LayerLookCommand::undo() {
-    setLayerLook(document_, layerId_, before_);
-    document_.part<LooksByHand>().count(layerId_, after_, -1);
+    setLayerLook(document_, switch_->layer, before_);
+    isByHand_ = document_.part<LooksByHand>().takeBack(switch_);
 }
 
 }  // namespace quillo

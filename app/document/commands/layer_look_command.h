@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -21,6 +22,12 @@ struct LayerLookValues {
 LayerLookValues lookOfLayer(DocumentState& document, int layerId);
 void setLayerLook(DocumentState& document, int layerId, const LayerLookValues& values);
 
+/// What an edit makes of the look of a layer.
+struct LookSwitch {
+    int layer = 0;
+    LayerLookValues to{};
+};
+
 /// Changes how a layer looks:
 ///   commands.push(std::make_unique<LayerLookCommand>(document, layer, LayerLookValues{.visible = false}));
 class LayerLookCommand : public DocumentCommand {
@@ -32,13 +39,13 @@ public:
 
     void apply() override;
     void undo() override;
-    OrderedSet<int> affectedLayerIds() const override { return {layerId_}; }
+    OrderedSet<int> affectedLayerIds() const override { return {switch_->layer}; }
 
 private:
     DocumentState& document_;
-    const int layerId_;
+    const std::shared_ptr<const LookSwitch> switch_;
     const LayerLookValues before_;
-    const LayerLookValues after_;
+    bool isByHand_ = true;  // until it is undone after LooksByHand was cleared
 };
 
 /// Clips a layer to others. `before` is what it was clipped to when the artist began to pick.

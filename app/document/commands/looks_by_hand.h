@@ -1,6 +1,9 @@
 #pragma once
 
-#include "app/base/ordered_map.h"
+#include <algorithm>
+#include <memory>
+#include <vector>
+
 #include "app/document/commands/layer_look_command.h"
 
 namespace quillo {
@@ -9,29 +12,22 @@ namespace quillo {
 /// What expressions, poses and clips change of them doesn't count.
 class LooksByHand {
 public:
-    /// How often each was switched, less what was undone.
-    struct Switches {
-        int visible = 0;
-        int opacity = 0;
-        int blendMode = 0;
+    using Switches = std::vector<std::shared_ptr<const LookSwitch>>;
 
-        bool operator==(const Switches&) const = default;
-    };
-    using Layers = OrderedMap<int, Switches>;
+    void add(std::shared_ptr<const LookSwitch> made) { switches_.push_back(std::move(made)); }
+    /// False when it was cleared meanwhile.
+    bool takeBack(const std::shared_ptr<const LookSwitch>& made) { return std::erase(switches_, made) > 0; }
 
-    Switches of(int layer) const { return layers_.valueOr(layer, {}); }
-    void count(int layer, const LayerLookValues& switched, int times) {
-        Switches& now = layers_[layer];
-        if (switched.visible) now.visible += times;
-        if (switched.opacity) now.opacity += times;
-        if (switched.blendMode) now.blendMode += times;
+    template <class Look>
+    bool hasSwitched(int layer, std::optional<Look> LayerLookValues::*look) const {
+        return std::ranges::any_of(switches_, [&](const auto& made) { return made->layer == layer && made->to.*look; });
     }
 
-    const Layers& layers() const { return layers_; }
-    void set(Layers layers) { layers_ = std::move(layers); }
+    const Switches& switches() const { return switches_; }
+    void set(Switches switches) { switches_ = std::move(switches); }
 
 private:
-    Layers layers_;
+    Switches switches_;
 };
 
 }  // namespace quillo

@@ -30,6 +30,8 @@ void AddCageCommand::apply() {
     document_.part<MeshStore>().putCage(cage_);
     const LayerNode* layer = document_.layers.layerNodeById(cage_.layerId());
     if (!layerAs<PoseLayerNode>(layer)) {
+        shapesBefore_ = storedDeltasOfLayer(document_, cage_.layerId());
+        std::erase_if(shapesBefore_, [](const auto& list) { return list.holder != StoredDeltas::Holder::expression; });
         taughtExpressions_ = teachLook(document_, cage_.layerId());
     } else if (document_.part<PoseKeyframeStore>().keyframesOf(layer->id).empty()) {
         addBasePose();
@@ -71,6 +73,7 @@ void AddCageCommand::undo() {
             expression.deltas.erase(layer);
         });
     }
+    putStoredDeltas(document_, cage_.layerId(), shapesBefore_);
     document_.part<MeshStore>().removeCage(cage_.id());
     deselectCagePoints(document_, cage_.layerId());
 }

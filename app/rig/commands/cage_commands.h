@@ -7,6 +7,7 @@
 
 #include "app/animation/model/physics_model.h"
 #include "app/document/commands/document_command.h"
+#include "app/rig/commands/stored_deltas.h"
 #include "app/rig/model/cage.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/poses/own_shape.h"
@@ -71,6 +72,7 @@ private:
     DocumentState& document_;
     const Cage cage_;
     OrderedSet<QString> taughtExpressions_;
+    std::vector<StoredDeltas> shapesBefore_;  // of the layer in expressions, for an earlier cage
     // Kept for redo: later edits know them by their ids.
     std::optional<PoseKeyframe> basePose_;
     std::optional<ExpressionKeyframe> baseExpression_;

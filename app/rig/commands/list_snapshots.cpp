@@ -1,7 +1,5 @@
 #include "app/rig/commands/list_snapshots.h"
 
-#include <algorithm>
-
 #include "app/document/model/document_state.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
@@ -26,11 +24,6 @@ PoseEyeSnapshot PoseEyeSnapshot::take(DocumentState& document, std::optional<int
 void PoseEyeSnapshot::restore(DocumentState& document) const {
     document.part<EyeKeyframeStore>().restore(eyeKeyframes);
     if (poseLayerId) document.part<PoseKeyframeStore>().setKeyframes(*poseLayerId, poseKeyframes);
-}
-
-std::optional<int> indexWithin(std::optional<int> index, std::size_t count) {
-    if (!index || count == 0) return std::nullopt;
-    return std::min(*index, int(count) - 1);
 }
 
 }  // namespace quillo

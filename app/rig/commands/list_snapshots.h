@@ -1,7 +1,7 @@
 #pragma once
 
 // What the undo steps of the rig's lists keep. Their controllers are ListEditController<ExpressionsSnapshot>
-// and ListEditController<PoseEyeSnapshot>.
+// and ListEditController<PoseEyeSnapshot>; each knows what is selected by its id.
 
 #include <optional>
 #include <vector>
@@ -37,8 +37,5 @@ struct PoseEyeSnapshot {
 
     friend bool operator==(const PoseEyeSnapshot&, const PoseEyeSnapshot&) = default;
 };
-
-/// The index after the list under it was replaced: at most the last entry, none for an empty list.
-std::optional<int> indexWithin(std::optional<int> index, std::size_t count);
 
 }  // namespace quillo

@@ -359,6 +359,16 @@ TEST_F(RigCommandsTest, TheFirstCageOfAPoseLayerBringsItsBase) {
     EXPECT_TRUE(document.part<ExpressionList>().expressions()[0].deltas.get(kFace)) << "so that transitions begin there";
 }
 
+TEST_F(RigCommandsTest, BaseResetsALayerWhoseCageCameBack) {
+    auto& meshes = document.part<MeshStore>();
+    auto& expressions = document.part<ExpressionList>();
+    meshes.putCage(rowCage("first", kFace));
+    expressions.ensureBase(meshes, document.layers);
+    push(std::make_unique<RemoveCageCommand>(document, *meshes.firstCageOfLayer(kFace)));
+    push(std::make_unique<AddCageCommand>(document, Cage("second", kFace, {{0, 0}, {30, 0}}, {{0, 1}}, {}, {})));
+    EXPECT_EQ(expressions.expressions()[0].deltas.get(kFace)->size(), 2u);
+}
+
 TEST_F(RigCommandsTest, AShapeComesBackWhereverOthersHaveMovedTheCage) {
     fillDocument();
     auto& meshes = document.part<MeshStore>();
@@ -475,10 +485,6 @@ TEST_F(RigCommandsTest, ListEditsBringBackEqualLists) {
     stack.undo();
     EXPECT_EQ(json(), before);
     EXPECT_EQ(document.part<PairList>().pairs().size(), 1u);
-
-    EXPECT_EQ(indexWithin(3, 2), 1);
-    EXPECT_EQ(indexWithin(0, 2), 0);
-    EXPECT_EQ(indexWithin(1, 0), std::nullopt);
 }
 
 }  // namespace

@@ -43,8 +43,6 @@ void ExpressionController::reset() {
     notifyListeners();
 }
 
-void ExpressionController::restore(const ExpressionsSnapshot& snapshot) { snapshot.restore(document_); }
-
 // ---- Expressions ----
 
 const ExpressionKeyframe* ExpressionController::selected() const {
@@ -53,19 +51,23 @@ const ExpressionKeyframe* ExpressionController::selected() const {
 
 bool ExpressionController::isSelected(const QString& id) const { return selected_ == id && selected(); }
 
+/// Part of a step: "Update" means the one that the face shows, also after undo.
+std::unique_ptr<DocumentCommand> ExpressionController::choose(const QString& id) {
+    const auto select = [this](const std::optional<QString>& chosen) {
+        selected_ = chosen;
+        notifyListeners();
+    };
+    return std::make_unique<ClosureCommand>([select, id] { select(id); },
+                                            [select, before = selected_] { select(before); });
+}
+
 bool ExpressionController::select(const QString& id) {
     if (!document_.part<ExpressionList>().findById(id)) return false;
     session_.commands.commitOpenEdits();
     session_.part<DrivenExpressions>().release();
     std::vector<std::unique_ptr<DocumentCommand>> step;
     step.push_back(std::make_unique<ApplyExpressionCommand>(document_, id));
-    // "Update" means the one that the face shows, also after undo.
-    const auto choose = [this](const std::optional<QString>& chosen) {
-        selected_ = chosen;
-        notifyListeners();
-    };
-    step.push_back(std::make_unique<ClosureCommand>([choose, id] { choose(id); },
-                                                    [choose, before = selected_] { choose(before); }));
+    step.push_back(choose(id));
     session_.commands.push(std::make_unique<CompoundCommand>(std::move(step)));
     return true;
 }
@@ -100,18 +102,21 @@ QString ExpressionController::takeRig(const std::optional<QString>& id) {
 }
 
 QString ExpressionController::createNamed(std::optional<QString> name) {
+    QString id;
     takeShape(document_, [&] {
-        session_.commands.push(keyRig(session_, [&] {
+        std::vector<std::unique_ptr<DocumentCommand>> step;
+        step.push_back(keyRig(session_, [&] {
             return snapshotListEdit([&] {
-                selected_ = takeRig();
+                id = takeRig();
                 if (name)
-                    document_.part<ExpressionList>().update(*selected_, [&](ExpressionKeyframe& made) { made.name = *name; });
+                    document_.part<ExpressionList>().update(id, [&](ExpressionKeyframe& made) { made.name = *name; });
                 return true;
             });
         }));
+        step.push_back(choose(id));
+        session_.commands.push(std::make_unique<CompoundCommand>(std::move(step)));
     });
-    notifyListeners();
-    return *selected_;
+    return id;
 }
 
 bool ExpressionController::rename(const QString& id, const QString& name) {

@@ -58,7 +58,8 @@ public:
 
 private:
     ExpressionsSnapshot snapshot() const override { return ExpressionsSnapshot::take(document_); }
-    void restore(const ExpressionsSnapshot& snapshot) override;
+    void restore(const ExpressionsSnapshot& snapshot) override { snapshot.restore(document_); }
+    std::unique_ptr<DocumentCommand> choose(const QString& id);
 
     EditorContext& session_;
     DocumentState& document_;

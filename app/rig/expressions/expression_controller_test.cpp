@@ -74,12 +74,18 @@ TEST(ExpressionController, TakesTheRigAndPutsItBack) {
     face.commands.undo();
     face.commands.undo();
     EXPECT_THAT(face.names(), ElementsAre("Smile", "Expression 1"));
+}
+
+TEST(ExpressionController, UndoSelectsTheExpressionFromBefore) {
+    Face face;
+    std::vector<QString> ids;
+    for (const char* name : {"Smile", "Frown", "Wink"}) ids.push_back(face.controller.createNamed(QString(name)));
+    face.controller.select(ids[0]);
+    const QString added = face.controller.createNamed();
     face.commands.undo();
-    face.commands.undo();
-    EXPECT_THAT(face.names(), ElementsAre("Smile"));
-    EXPECT_FALSE(face.controller.selected()) << "or an update overwrites it";
+    EXPECT_TRUE(face.controller.isSelected(ids[0]));
     face.commands.redo();
-    EXPECT_TRUE(face.controller.isSelected(second));
+    EXPECT_TRUE(face.controller.isSelected(added));
 }
 
 TEST(ExpressionController, PairsFacesWithExpressions) {

@@ -7,7 +7,6 @@
 
 #include "app/document/commands/command_stack.h"
 #include "app/document/commands/compound_command.h"
-#include "app/document/commands/looks_by_hand.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
@@ -88,10 +87,11 @@ PoseEyeController::PoseEyeController(EditorContext& session)
 
 void PoseEyeController::reset() {
     poseLayer_.reset();
-    selectedPoseKeyframe_.reset();
+    selectedPose_.reset();
     selectedEyeKeyframe_.reset();
     beforeTurn_.reset();
     refusedTurn_.reset();
+    latestPoses_.clear();
     relax.reset();
     notifyListeners();
 }
@@ -120,12 +120,27 @@ std::optional<int> PoseEyeController::currentEyeLayer() const {
 void PoseEyeController::select(std::optional<int> poseLayer) {
     if (poseLayer == poseLayer_) return;
     poseLayer_ = poseLayer;
-    selectedPoseKeyframe_.reset();
+    selectedPose_.reset();
+    notifyListeners();
+}
+
+std::optional<int> PoseEyeController::selectedPoseKeyframe() const {
+    if (!poseLayer_ || !selectedPose_) return std::nullopt;
+    const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(*poseLayer_);
+    const auto found = std::ranges::find(keyframes, *selectedPose_, &PoseKeyframe::id);
+    return found == keyframes.end() ? std::nullopt : std::optional(int(found - keyframes.begin()));
+}
+
+/// Of the pose layer worked on.
+void PoseEyeController::selectPose(int index) {
+    const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(*poseLayer_);
+    const bool isThere = index >= 0 && index < int(keyframes.size());
+    selectedPose_ = isThere ? std::optional(keyframes[std::size_t(index)].id) : std::nullopt;
     notifyListeners();
 }
 
 void PoseEyeController::clearSelectedPoseKeyframe() {
-    selectedPoseKeyframe_.reset();
+    selectedPose_.reset();
     notifyListeners();
 }
 
@@ -154,12 +169,22 @@ bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
     auto& directions = document_.part<PoseDirectionState>();
     if (const PoseDirection* const present = directions.find(poseLayer); present && *present == direction) return true;
     turn([&] {
-        directions.set(poseLayer, direction);
+        bringUp(poseLayer, direction);
         document_.part<PoseLayerRegistry>().clearResidual(poseLayer);
-        // Looks that were switched elsewhere are none of a pose that comes up now.
-        if (document_.part<PoseKeyframeStore>().findAt(poseLayer, direction.direction)) document_.part<LooksByHand>().set({});
     });
     return true;
+}
+
+/// Looks that were switched elsewhere are none of a pose that comes up now.
+void PoseEyeController::bringUp(int poseLayer, PoseDirection direction) {
+    const auto& poses = document_.part<PoseKeyframeStore>();
+    auto& directions = document_.part<PoseDirectionState>();
+    const PoseDirection* const before = directions.find(poseLayer);
+    if (const PoseKeyframe* left = poses.findAt(poseLayer, before ? before->direction : QPointF()))
+        latestPoses_.set(poseLayer, left->id);
+    const PoseKeyframe* const pose = poses.findAt(poseLayer, direction.direction);
+    if (pose && pose->id != latestPoses_.valueOr(poseLayer, {})) document_.part<LooksByHand>().set({});
+    directions.set(poseLayer, direction);
 }
 
 void PoseEyeController::takeRefusedTurn() {
@@ -169,7 +194,8 @@ void PoseEyeController::takeRefusedTurn() {
 }
 
 PoseEyeController::Turned PoseEyeController::turned() const {
-    return {rigTurnOf(session_), poseLayer_, selectedPoseKeyframe_, selectedEyeKeyframe_};
+    return {rigTurnOf(session_), poseLayer_, selectedPose_, selectedEyeKeyframe_,
+            document_.part<LooksByHand>().switches()};
 }
 
 void PoseEyeController::turn(const std::function<void()>& turn) {
@@ -193,8 +219,9 @@ void PoseEyeController::endTurn() {
     const auto set = [this](const Turned& turned) {
         turnRigTo(session_, turned.rig);
         poseLayer_ = turned.poseLayer;
-        selectedPoseKeyframe_ = turned.poseKeyframe;
+        selectedPose_ = turned.pose;
         selectedEyeKeyframe_ = turned.eyeKeyframe;
+        document_.part<LooksByHand>().set(turned.looks);
     };
     session_.commands.push(std::make_unique<ValueChangeCommand<Turned>>(ValueChange<Turned>{
         .before = std::move(before), .after = std::move(after), .setValue = set, .onChanged = [this] { onRestored(); }}));
@@ -245,8 +272,8 @@ void PoseEyeController::followHead(std::optional<QPointF> head, double roll, std
     HeadAngles angles = head_.angles();
     if (head) angles = {.yaw = head->x() * kDirectionRadians, .pitch = head->y() * kDirectionRadians, .roll = roll};
     head_.follow(angles, gaze.value_or(head_.gaze()));
-    if (!selectedPoseKeyframe_ && !selectedEyeKeyframe_) return;
-    selectedPoseKeyframe_.reset();
+    if (!selectedPose_ && !selectedEyeKeyframe_) return;
+    selectedPose_.reset();
     selectedEyeKeyframe_.reset();
     notifyListeners();
 }
@@ -288,8 +315,7 @@ void PoseEyeController::turnPads(QPointF head, double roll) {
 
 void PoseEyeController::selectPoseKeyframe(int poseLayer, int index) {
     select(poseLayer);
-    selectedPoseKeyframe_ = index;
-    notifyListeners();
+    selectPose(index);
 }
 
 KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int index) {
@@ -305,12 +331,11 @@ KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int inde
         turn([&] {
             turnPads(keyframe.dir, keyframe.roll);
             if (!cage || int(keyframe.deltas.size()) != cage->pointCount()) return;
-            document_.part<PoseDirectionState>().set(poseLayer, {keyframe.dir, keyframe.roll});
+            bringUp(poseLayer, {keyframe.dir, keyframe.roll});
             cages.followRig(cage->id(), tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
             turnEyesWithHead(keyframe.dir);
             forgetDepartures(poseLayer);
-            document_.part<LooksByHand>().set({});
-            selectedPoseKeyframe_ = index;
+            selectedPose_ = keyframe.id;
             status.applied = true;
         });
         if (status.applied) {
@@ -324,8 +349,7 @@ KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int inde
                     .arg(keyframe.deltas.size()));
         }
     }
-    selectedPoseKeyframe_ = index;
-    notifyListeners();
+    selectPose(index);
     return status;
 }
 
@@ -374,8 +398,8 @@ bool PoseEyeController::takePose(int poseLayer, const std::function<bool()>& edi
         std::vector<std::unique_ptr<DocumentCommand>> step;
         step.push_back(withShapes(document_, [&] { return snapshotListEdit(edit); }));
         if (!step.front()) return false;
-        step.push_back(std::make_unique<ValueChangeCommand<LooksByHand::Layers>>(ValueChange<LooksByHand::Layers>{
-            .before = looks.layers(), .after = {}, .setValue = [&looks](const auto& layers) { looks.set(layers); }}));
+        step.push_back(std::make_unique<ValueChangeCommand<LooksByHand::Switches>>(ValueChange<LooksByHand::Switches>{
+            .before = looks.switches(), .after = {}, .setValue = [&looks](const auto& made) { looks.set(made); }}));
         looks.set({});
         session_.commands.push(std::make_unique<CompoundCommand>(std::move(step)));
         return true;
@@ -392,10 +416,13 @@ void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
     keyframe.overrides.clear();
     for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer)) {
         const LayerLookValues look = lookOfLayer(document_, child);
-        const LooksByHand::Switches switched = document_.part<LooksByHand>().of(child);
-        if (switched.opacity) keyframe.appearance.opacity.set(child, look.opacity.value_or(1));
-        if (switched.visible) keyframe.appearance.visibility.set(child, look.visible.value_or(true));
-        if (switched.blendMode) keyframe.appearance.blendMode.set(child, look.blendMode.value_or(LayerBlendMode::normal));
+        const auto takeSwitched = [&](auto& taken, auto value) {
+            if (look.*value && document_.part<LooksByHand>().hasSwitched(child, value))
+                taken.set(child, *(look.*value));
+        };
+        takeSwitched(keyframe.appearance.opacity, &LayerLookValues::opacity);
+        takeSwitched(keyframe.appearance.visibility, &LayerLookValues::visible);
+        takeSwitched(keyframe.appearance.blendMode, &LayerLookValues::blendMode);
 
         const std::vector<QPointF>* const deltas = cages.firstCageDeltasOfLayer(child);
         const auto ridden = deltas ? session_.liveRig.childComposition(child, false) : std::nullopt;
@@ -423,15 +450,14 @@ bool PoseEyeController::addPoseKeyframe(int poseLayer, QPointF head, std::option
         return true;
     });
     if (!isAdded) return false;
-    selectedPoseKeyframe_ = int(keyframes.keyframesOf(poseLayer).size()) - 1;
-    notifyListeners();
+    selectPose(int(keyframes.keyframesOf(poseLayer).size()) - 1);
     return true;
 }
 
 bool PoseEyeController::isPlaceTaken(int poseLayer, QPointF head) const {
     constexpr double kStays = 1e-3;
     const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(poseLayer);
-    const int selected = selectedPoseKeyframe_.value_or(-1);
+    const int selected = selectedPoseKeyframe().value_or(-1);
     if (selected >= 0 && selected < int(keyframes.size()) && distance(keyframes[selected].dir, head) < kStays) return false;
     return std::ranges::any_of(keyframes, [&](const PoseKeyframe& other) {
         return &other - keyframes.data() != selected && distance(other.dir, head) < PoseKeyframeStore::kNear;
@@ -440,18 +466,16 @@ bool PoseEyeController::isPlaceTaken(int poseLayer, QPointF head) const {
 
 bool PoseEyeController::updatePoseKeyframe(int poseLayer, QPointF head, double roll) {
     select(poseLayer);
-    if (!selectedPoseKeyframe_ || isPlaceTaken(poseLayer, head)) return false;
+    const std::optional<int> selected = selectedPoseKeyframe();
+    if (!selected || isPlaceTaken(poseLayer, head)) return false;
     takePose(poseLayer, [&] {
         auto& keyframes = document_.part<PoseKeyframeStore>();
-        const auto& list = keyframes.keyframesOf(poseLayer);
-        const int index = *selectedPoseKeyframe_;
-        if (index < 0 || index >= int(list.size()) || !document_.part<MeshStore>().firstCageOfLayer(poseLayer))
-            return true;
-        PoseKeyframe keyframe = list[index];
+        if (!document_.part<MeshStore>().firstCageOfLayer(poseLayer)) return true;
+        PoseKeyframe keyframe = keyframes.keyframesOf(poseLayer)[std::size_t(*selected)];
         keyframe.dir = head;
         keyframe.roll = roll;
         capture(poseLayer, keyframe);
-        keyframes.replaceAt(poseLayer, index, std::move(keyframe));
+        keyframes.replaceAt(poseLayer, *selected, std::move(keyframe));
         forgetDepartures(poseLayer);
         return true;
     });
@@ -460,11 +484,9 @@ bool PoseEyeController::updatePoseKeyframe(int poseLayer, QPointF head, double r
 
 bool PoseEyeController::mirrorPoseKeyframe(int poseLayer) {
     select(poseLayer);
-    if (!selectedPoseKeyframe_) return false;
-    const int index = *selectedPoseKeyframe_;
-    if (!editPoses(poseLayer, [&] { return appendMirrored(poseLayer, index); })) return false;
-    selectedPoseKeyframe_ = int(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer).size()) - 1;
-    notifyListeners();
+    const std::optional<int> selected = selectedPoseKeyframe();
+    if (!selected || !editPoses(poseLayer, [&] { return appendMirrored(poseLayer, *selected); })) return false;
+    selectPose(int(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer).size()) - 1);
     return true;
 }
 
@@ -626,8 +648,6 @@ PoseEyeSnapshot PoseEyeController::snapshot() const { return PoseEyeSnapshot::ta
 
 void PoseEyeController::restore(const PoseEyeSnapshot& snapshot) {
     snapshot.restore(document_);
-    if (snapshot.poseLayerId && snapshot.poseLayerId == poseLayer_)
-        selectedPoseKeyframe_ = indexWithin(selectedPoseKeyframe_, snapshot.poseKeyframes.size());
 }
 
 void PoseEyeController::onRestored() {

@@ -2,6 +2,7 @@
 
 #include "app/base/subscription.h"
 #include "app/document/commands/list_edit_controller.h"
+#include "app/document/commands/looks_by_hand.h"
 #include "app/engine/context/editor_part.h"
 #include "app/rig/commands/list_snapshots.h"
 #include "app/rig/poses/rig_turn.h"
@@ -39,8 +40,8 @@ public:
     std::optional<int> currentEyeLayer() const;
     /// Works on this pose layer; on another one no keyframe is selected yet.
     void select(std::optional<int> poseLayer);
-    /// An index among the keyframes of the pose layer worked on. May lie outside of them.
-    std::optional<int> selectedPoseKeyframe() const { return selectedPoseKeyframe_; }
+    /// Its place among the keyframes of the pose layer worked on.
+    std::optional<int> selectedPoseKeyframe() const;
     /// Selects it as it is: the rig keeps its shape, for `updatePoseKeyframe`.
     void selectPoseKeyframe(int poseLayer, int index);
     void clearSelectedPoseKeyframe();
@@ -118,13 +119,16 @@ private:
     bool editPoses(int poseLayer, const std::function<bool()>& edit);
     /// The same for one that takes the rig as it stands.
     bool takePose(int poseLayer, const std::function<bool()>& edit);
+    void selectPose(int index);
     bool setDirection(int poseLayer, PoseDirection direction);
+    void bringUp(int poseLayer, PoseDirection direction);
     bool hasFittingPose(int poseLayer) const;
     void takeRefusedTurn();
     struct Turned {
         RigTurn rig;
-        std::optional<int> poseLayer, poseKeyframe;
-        std::optional<QString> eyeKeyframe;
+        std::optional<int> poseLayer;
+        std::optional<QString> pose, eyeKeyframe;
+        LooksByHand::Switches looks;
     };
     Turned turned() const;
     void turnPads(QPointF head, double roll);
@@ -143,10 +147,11 @@ private:
 
     std::optional<int> poseLayer_;
     std::optional<int> editedPoseLayer_;  // while an edit of its keyframes runs
-    std::optional<int> selectedPoseKeyframe_;
+    std::optional<QString> selectedPose_;  // may be gone, and come back
     std::optional<QString> selectedEyeKeyframe_;
     std::optional<Turned> beforeTurn_;  // while one is under way
     std::optional<std::pair<int, PoseDirection>> refusedTurn_;
+    OrderedMap<int, QString> latestPoses_;  // that each pose layer stood in
     Subscription turnEnds_;
     ListenerScope poseChanges_;
 };

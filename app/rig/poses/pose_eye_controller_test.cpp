@@ -62,7 +62,7 @@ TEST(PoseEyeController, KeysATurnAndItsMirrorImageAndTakesBothBack) {
     EXPECT_EQ(rig.controller.currentPoseLayer(), kHead);
     ASSERT_TRUE(rig.controller.addPoseKeyframe(kHead, {0, 0}, QStringLiteral("Front"), 0));
     rig.shape(kHead, {5, 2});
-    rig.document.part<LooksByHand>().count(kFace, {.opacity = 0.5}, 1);
+    rig.document.part<LooksByHand>().add(std::make_shared<LookSwitch>(kFace, LayerLookValues{.opacity = 0.5}));
     ASSERT_TRUE(rig.controller.addPoseKeyframe(kHead, {-0.5, 0.1}, std::nullopt, 10));
     EXPECT_FALSE(rig.controller.addPoseKeyframe(kHead, {-0.5, 0.12}, std::nullopt, 0)) << "one is there already";
     ASSERT_TRUE(rig.controller.mirrorPoseKeyframe(kHead));
@@ -78,7 +78,7 @@ TEST(PoseEyeController, KeysATurnAndItsMirrorImageAndTakesBothBack) {
 
     EXPECT_EQ(rig.commands.undoList().size(), 3u);
     rig.commands.undo();
-    EXPECT_EQ(rig.controller.selectedPoseKeyframe(), 1);
+    EXPECT_FALSE(rig.controller.selectedPoseKeyframe()) << "no other one";
     rig.commands.undo();
     EXPECT_THAT(rig.poseNames(), ElementsAre("Front"));
     rig.commands.redo();
@@ -113,6 +113,58 @@ TEST(PoseEyeController, KeepsOnlyLooksThatWereSwitchedByHand) {
     ASSERT_TRUE(visibleIn(2)) << "as the pose beside it shows the layer";
     EXPECT_FALSE(*visibleIn(2));
     EXPECT_FALSE(visibleIn(0));
+}
+
+TEST(PoseEyeController, TakesLooksThatWereSwitchedSinceThePoseCameUp) {
+    HeadRig rig;
+    const auto visibleIn = [&](int pose) {
+        return rig.poses.keyframesOf(kHead)[pose].appearance.visibility.get(kFace);
+    };
+    const auto hide = [&] {
+        rig.commands.push(std::make_unique<LayerLookCommand>(rig.document, kFace, LayerLookValues{.visible = false}));
+    };
+    const auto update = [&](QPointF head) { rig.controller.updatePoseKeyframe(kHead, head, 0); };
+    rig.controller.addPoseKeyframe(kHead, {0, 0}, std::nullopt, 0);
+    rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 0);
+
+    rig.controller.applyPoseKeyframe(kHead, 0);
+    hide();
+    rig.controller.applyPoseKeyframe(kHead, 1);
+    rig.commands.undo();
+    update({0.5, 0});
+    EXPECT_FALSE(visibleIn(1)) << "what was taken back is no switch";
+    hide();
+    update({0.5, 0});
+    EXPECT_TRUE(visibleIn(1));
+    rig.commands.undo();
+    rig.commands.undo();
+    update({0.5, 0});
+    EXPECT_FALSE(visibleIn(1));
+
+    rig.controller.applyPoseKeyframe(kHead, 0);
+    hide();
+    for (const double yaw : {0.02, 0.2, 0.01}) rig.controller.driveHeadDirection(kHead, {yaw, 0}, 0);
+    update({0.01, 0});
+    ASSERT_TRUE(visibleIn(0)) << "no other pose came up";
+    EXPECT_FALSE(*visibleIn(0));
+}
+
+TEST(PoseEyeController, UndoSelectsNoOtherPose) {
+    HeadRig rig;
+    for (const double yaw : {0.0, 0.5, -0.5}) rig.controller.addPoseKeyframe(kHead, {yaw, 0}, std::nullopt, 0);
+    rig.controller.applyPoseKeyframe(kHead, 0);
+    rig.controller.driveHeadDirection(kHead, {0, 0.5}, 0);
+    rig.controller.addPoseKeyframe(kHead, {0, 0.5}, std::nullopt, 0);
+    rig.commands.undo();
+    EXPECT_FALSE(rig.controller.selectedPoseKeyframe());
+    EXPECT_FALSE(rig.controller.updatePoseKeyframe(kHead, {0, 0.5}, 0));
+    rig.commands.redo();
+    EXPECT_EQ(rig.controller.selectedPoseKeyframe(), 3);
+
+    rig.controller.deletePoseKeyframe(kHead, 0);
+    rig.controller.applyPoseKeyframe(kHead, 0);
+    rig.commands.undo();
+    EXPECT_EQ(rig.controller.selectedPoseKeyframe(), 1) << "the same one in another place";
 }
 
 TEST(PoseEyeController, TurnsALayerAsThePadsStandOnceItHasAPose) {

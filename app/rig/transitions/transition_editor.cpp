@@ -43,6 +43,7 @@ TransitionEditor::TransitionEditor(EditorContext& session)
     session.part<EditorTicker>().add([this](const EditorTicker::Beat& beat) { return advance(beat.stepMs); },
                                      [this] { return isPlaying_; });
     listeners_.listen(document_.part<ExpressionList>(), [this] {
+        if (isPreviewing() && !hasPreviewedPair()) endPreview();
         if (preview_ == Preview::blend) showPreview();
         notifyListeners();
     });
@@ -254,7 +255,13 @@ void TransitionEditor::previewAt(double progress) {
     notifyListeners();
 }
 
+bool TransitionEditor::hasPreviewedPair() const {
+    const auto isThere = [this](const QString& id) { return document_.part<ExpressionList>().findById(id) != nullptr; };
+    return hasPair() && std::ranges::all_of(previewed_, isThere);
+}
+
 void TransitionEditor::showPreview() {
+    previewed_ = {source()->id, target()->id};
     drivePreview();
     lookedAt_.begin(this, {.show = [this] { drivePreview(); },
                            .giveBack = [this] { session_.part<DrivenExpressions>().drive({}); },
@@ -286,6 +293,7 @@ void TransitionEditor::jumpToEnd(int end) {
     isPlaying_ = false;
     if (hasPair()) {
         const QString shown = (end != 0) != isReversed_ ? target()->id : source()->id;
+        previewed_ = {source()->id, target()->id};
         expressions_.selectWithFace(shown);
         progress_ = end;
         preview_ = Preview::end;

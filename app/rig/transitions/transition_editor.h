@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <optional>
 #include <span>
@@ -99,6 +100,7 @@ private:
     void mirrorPair(const ExpressionKeyframe& target);
     bool advance(double milliseconds);
     void showPreview();
+    bool hasPreviewedPair() const;
     void onPreviewEnd();
     void drivePreview();
 
@@ -112,6 +114,7 @@ private:
     TransitionChannel channel_ = TransitionChannel::cage;
     double progress_ = 0;
     Preview preview_ = Preview::none;
+    std::array<QString, 2> previewed_;  // source and target
     bool isReversed_ = false;
     bool isPlaying_ = false;
     Debouncer endNudge_;

@@ -155,5 +155,19 @@ TEST(TransitionEditor, PlaysItOnTheRig) {
     EXPECT_FALSE(studio.editor.isPlaying());
 }
 
+TEST(TransitionEditor, EndsThePreviewOfWhatIsGone) {
+    for (const char* gone : {"smile", "base"}) {
+        for (const bool plays : {false, true}) {
+            Studio studio;
+            studio.editor.previewAt(0.5);
+            if (plays) studio.editor.togglePlay();
+            studio.list.removeAt(*studio.list.indexOf(gone));
+            EXPECT_FALSE(studio.editor.isPreviewing());
+            EXPECT_FALSE(studio.editor.isPlaying());
+            for (const auto& [id, weight] : studio.rig.driven) EXPECT_EQ(weight, 0) << id.toStdString();
+        }
+    }
+}
+
 }  // namespace
 }  // namespace quillo

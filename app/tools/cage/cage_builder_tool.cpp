@@ -5,8 +5,8 @@
 
 #include "app/base/ids.h"
 #include "app/base/log.h"
+#include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
-#include "app/document/commands/value_change_command.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/looked_at.h"
@@ -104,24 +104,30 @@ void CageBuilderTool::cancelBuild() {
 
 void CageBuilderTool::leaveEdit() {
     CanvasTool::leaveEdit();
-    if (!hasDraft()) return;
-    Draft draft{buildLayer_, cages().editingLayerId().has_value(), build_, steps_, isOutlining_, outlined_};
-    context_.commands.push(std::make_unique<ValueChangeCommand<std::optional<Draft>>>(ValueChange<std::optional<Draft>>{
-        .before = std::move(draft), .after = {}, .setValue = [this](const auto& draft) { takeUp(draft); }}));
+    if (!hasDrawn()) return;
+    const auto draft = std::make_shared<Draft>();
+    const auto putAside = [this, draft] {
+        if (hasDrawn()) *draft = drawn();  // also what was added since an undo
+        cancelBuild();
+    };
+    context_.commands.push(std::make_unique<ClosureCommand>(putAside, [this, draft] { takeUp(*draft); }));
     context_.document.part<MeshNotices>().warning.notify(canvasMessages().theCageWasNotCommitted());
 }
 
-void CageBuilderTool::takeUp(const std::optional<Draft>& draft) {
-    if (!draft) return cancelBuild();
+CageBuilderTool::Draft CageBuilderTool::drawn() const {
+    return {buildLayer_, cages().editingLayerId().has_value(), build_, steps_, isOutlining_, outlined_};
+}
+
+void CageBuilderTool::takeUp(const Draft& draft) {
     if (context_.workspace.workspace() != AppMode::rig) context_.workspace.enterWorkspace(AppMode::image);
     context_.workspace.chooseTool(AppTool::ffd);
-    context_.document.selection.select(draft->layer);
-    draft->isEdit ? startEditing() : startNew();
-    build_ = draft->build;
-    steps_ = draft->steps;
+    context_.document.selection.select(draft.layer);
+    draft.isEdit ? startEditing() : startNew();
+    build_ = draft.build;
+    steps_ = draft.steps;
     isBroughtBack_ = true;
-    isOutlining_ = draft->isOutlining;
-    outlined_ = draft->outlined;
+    isOutlining_ = draft.isOutlining;
+    outlined_ = draft.outlined;
     notifyListeners();
 }
 
@@ -310,10 +316,13 @@ CageShape CageBuilderTool::drawnShape() const {
     return shape;
 }
 
-bool CageBuilderTool::hasDraft() const {
-    if (!isBuilding_ || !layer() || build_.nodes.size() < 2 || build_.edges.empty()) return false;
+bool CageBuilderTool::hasDrawn() const {
+    if (!isBuilding_ || !layer()) return false;
+    if (build_.nodes.empty()) return cages().editingLayerId() == layer();  // all were deleted
     return !cage() || drawnShape() != CageShape::of(*cage());
 }
+
+bool CageBuilderTool::hasDraft() const { return hasDrawn() && build_.nodes.size() >= 2 && !build_.edges.empty(); }
 
 Task<> CageBuilderTool::commitDraft() {
     const std::optional<int> layer = this->layer();

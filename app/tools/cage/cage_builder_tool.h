@@ -45,7 +45,7 @@ public:
     void commitBuild() { spawn(commitDraft(), "CageBuilderTool: commit"); }
     Task<> commitDraft() override;
     bool hasDraft() const override;
-    /// What was drawn and not committed goes with the tool. Undo brings both back.
+    /// What was drawn and not committed goes with the tool, also points without lines. Undo brings both back.
     void leaveEdit() override;
     void cancelBuild();
 
@@ -110,7 +110,9 @@ private:
 
     MeshStore& cages() const;
     void setBuilding(bool building);
-    void takeUp(const std::optional<Draft>& draft);
+    bool hasDrawn() const;
+    Draft drawn() const;
+    void takeUp(const Draft& draft);
     void remember() { steps_.push_back(build_); }
 
     std::optional<int> nodeAt(QPointF inLayer) const;

@@ -108,6 +108,32 @@ TEST(CageBuilder, UndoBringsBackWhatWentWithTheTool) {
     EXPECT_FALSE(session.tool.isBuilding());
 }
 
+TEST(CageBuilder, KeepsAllThatWasDrawn) {
+    CageSession session;
+    session.cages.clear();
+    const auto leave = [&] { session.choice.set(AppTool::select); };
+    session.tool.startNew();
+    leave();
+    EXPECT_EQ(session.steps(), 0u) << "nothing was drawn";
+    session.choice.set(AppTool::ffd);
+    session.tool.startNew();
+    session.chain({{10, 10}});
+    leave();
+    session.commands.undo();
+    EXPECT_EQ(session.tool.build().nodes.size(), 1u) << "a point without lines";
+
+    session.chain({{90, 10}, {50, 90}});
+    session.commands.redo();
+    EXPECT_FALSE(session.tool.isBuilding());
+    session.commands.undo();
+    EXPECT_EQ(session.tool.build().nodes.size(), 3u) << "with what was drawn after it had come back";
+
+    session.tool.cancelBuild();
+    session.commands.redo();
+    session.commands.undo();
+    EXPECT_EQ(session.tool.build().nodes.size(), 3u);
+}
+
 TEST(CageBuilder, MirrorsNodesAcrossTheAxis) {
     CageSession session;
     auto& mirror = session.document.part<MirrorSwitch>();

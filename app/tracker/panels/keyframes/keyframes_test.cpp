@@ -55,6 +55,11 @@ TEST(MocapKeyframeList, ShowsFacesAndPoses) {
     shown.press("Face c");
     session.context.part<DeleteTargetService>().deleteTarget();
     EXPECT_EQ(library.data().keyframes.size(), 2u);
+
+    session.context.part<ShownMocapKeyframe>().show(TrackedKeyframe(library.data().keyframes[1]));
+    EXPECT_FALSE(cages.firstCageOfLayer(1)->isAtRest());
+    library.replaceAll({});
+    EXPECT_TRUE(cages.firstCageOfLayer(1)->isAtRest()) << "it is gone";
 }
 
 }  // namespace

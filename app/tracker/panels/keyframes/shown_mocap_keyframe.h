@@ -24,7 +24,7 @@ public:
 private:
     EditorContext& session_;
     ShownMoment& moment_;
-    Subscription ended_;
+    Subscription ended_, deleted_;
 };
 
 }  // namespace quillo

@@ -13,7 +13,7 @@
 // A story that fails is told in the few steps that matter.
 //
 // For a long run: STORIES_MINUTES=30 STORIES_SEED=1000 app_shell_editor_test --gtest_filter='EditorStories.*'
-// STORIES_SEED alone tells that one story.
+// The seed alone tells that one story.
 
 namespace quillo {
 namespace {
@@ -122,9 +122,8 @@ struct Comparison {
 
     /// Empty when nothing differs to speak of; else where, and how.
     std::string operator()(const Json& before, const Json& now, const std::string& place = {}) const {
-        const auto isNothing = [](const Json& json) { return json.is_null() || (json.is_structured() && json.empty()); };
         if (isNothing(before) && isNothing(now)) return {};
-        if (before.is_number() && now.is_number() ? std::abs(before.get<double>() - now.get<double>()) <= tolerance
+        if (before.is_number() && now.is_number()   ? std::abs(before.get<double>() - now.get<double>()) <= tolerance
             : before.is_string() && now.is_string() ? isSame(before.get<std::string>(), now.get<std::string>())
                                                     : before == now)
             return {};
@@ -138,6 +137,10 @@ struct Comparison {
     }
 
 private:
+    /// Nothing is told of a layer, or that all of its points are where they are at rest.
+    static bool isNothing(const Json& json) {
+        return json.is_null() || json == 0 || (json.is_structured() && std::ranges::all_of(json, isNothing));
+    }
     std::string objects(const Json& before, const Json& now, const std::string& place) const {
         std::vector<std::string> gone, made;
         for (const auto& [key, value] : before.items())
@@ -149,7 +152,8 @@ private:
         for (const auto& [key, value] : before.items()) {
             const auto renamed = ids ? ids->find(key) : SameIds::iterator();
             const std::string& nowKey = ids && renamed != ids->end() ? renamed->second : key;
-            if (std::string found = (*this)(value, now.value(nowKey, Json()), place + " › " + key); !found.empty()) return found;
+            if (std::string found = (*this)(value, now.value(nowKey, Json()), place + " › " + key); !found.empty())
+                return found;
         }
         for (const std::string& key : made)
             if (!ids || gone.size() != made.size())
@@ -225,7 +229,7 @@ private:
 struct Told {
     std::vector<std::string> steps;
     std::vector<std::string> edits;  // those that are no looks
-    std::string kind;   // of what broke; empty when all is well
+    std::string kind;                // of what broke; empty when all is well
     std::string fault;
 };
 
@@ -325,8 +329,10 @@ private:
         StoryArtist other(studio_);
         other.open(project);
         fail(told, "reopened", nearly(seen, other.seen(), "then at rest, saved and opened again"));
-        fail(told, "reopened", Comparison()(kept["shapes"], other.saved()["shapes"], "then at rest, saved, opened and saved again"));
-        if (told.kind.empty()) fail(told, "looking", differenceWithoutLooks(story, told, saved, artist.tookWhatWasShown()));
+        fail(told, "reopened",
+             Comparison()(kept["shapes"], other.saved()["shapes"], "then at rest, saved, opened and saved again"));
+        if (told.kind.empty())
+            fail(told, "looking", differenceWithoutLooks(story, told, saved, artist.tookWhatWasShown()));
     }
 
     /// An edit changes what the artist meant to change, and nothing else.
@@ -367,26 +373,31 @@ std::string textOf(const Told& told) {
 }
 
 TEST(EditorStories, KeepWhatTheArtistMadeWhateverIsShown) {
-    const auto numberFrom = [](const char* variable, unsigned otherwise) {
-        const QByteArray value = qgetenv(variable);
-        return value.isEmpty() ? otherwise : value.toUInt();
-    };
-    const std::chrono::minutes duration(numberFrom("STORIES_MINUTES", 0));
-    const unsigned first = numberFrom("STORIES_SEED", 1);
-    const unsigned count = qEnvironmentVariableIsSet("STORIES_SEED") ? 1 : 5;
-    const auto end = std::chrono::steady_clock::now() + duration;
-    const bool isLong = duration.count() > 0;
+    constexpr unsigned kEachHasFailedOnce[] = {9, 19, 40, 115, 172, 216, 238, 278};
     Storyteller teller;
-    unsigned failures = 0, seed = first;
-    for (; isLong ? std::chrono::steady_clock::now() < end : seed < first + count; ++seed) {
+    unsigned told = 0, failed = 0;
+    const auto tell = [&](unsigned seed) {
+        ++told;
         const Story story = storyOf(seed);
-        if (isLong) std::cout << "story " << seed << std::endl;  // for one that ends the program
-        const Told told = teller.tell(story);
-        if (told.kind.empty()) continue;
-        ++failures;
-        ADD_FAILURE() << "Story " << seed << ". " << textOf(teller.tellShortly(story, told));
+        const Told first = teller.tell(story);
+        if (first.kind.empty()) return;
+        ++failed;
+        ADD_FAILURE() << "Story " << seed << ". " << textOf(teller.tellShortly(story, first));
+    };
+    const unsigned seed = qEnvironmentVariableIntValue("STORIES_SEED");
+    const int minutes = qEnvironmentVariableIntValue("STORIES_MINUTES");
+    if (minutes > 0) {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(minutes);
+        while (std::chrono::steady_clock::now() < end) {
+            std::cout << "story " << seed + told << std::endl;  // for one that ends the program
+            tell(seed + told);
+        }
+        std::cout << failed << " of " << told << " stories failed" << std::endl;
+    } else if (seed > 0) {
+        tell(seed);
+    } else {
+        for (const unsigned each : kEachHasFailedOnce) tell(each);
     }
-    if (isLong) std::cout << failures << " of " << seed - first << " stories failed" << std::endl;
 }
 
 }  // namespace

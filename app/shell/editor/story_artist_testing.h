@@ -77,15 +77,14 @@ public:
     void drawRig(const QString& project) {
         using namespace Vantor::Psd;
         TestFile artwork{.width = 200, .height = 200};
-        artwork.layers = {solidLayer("hair", {10, 0, 190, 60}, 90, 60, 30),
-                          solidLayer("face", {20, 30, 180, 190}, 230, 190, 170),
-                          solidLayer("mouth", {70, 130, 130, 160}, 200, 60, 60),
-                          solidLayer("eye", {60, 70, 110, 110}, 40, 90, 200)};
+        artwork.layers = {
+            solidLayer("hair", {10, 0, 190, 60}, 90, 60, 30), solidLayer("face", {20, 30, 180, 190}, 230, 190, 170),
+            solidLayer("mouth", {70, 130, 130, 160}, 200, 60, 60), solidLayer("eye", {60, 70, 110, 110}, 40, 90, 200)};
         const TemporaryFile file(artwork);
         EXPECT_TRUE(valueOf(studio_.opener.openPsdDocument(editor_, QString::fromStdString(file.path.string()))));
         const std::vector<int> bound{*layerNamed("face"), *layerNamed("mouth"), *layerNamed("eye")};
-        EXPECT_TRUE(valueOf(
-            editor_.meshLayers().buildPoseLayer(bound, {.padding = 6, .minSpacing = 12, .maxSpacing = 24})));
+        EXPECT_TRUE(
+            valueOf(editor_.meshLayers().buildPoseLayer(bound, {.padding = 6, .minSpacing = 12, .maxSpacing = 24})));
         EXPECT_TRUE(valueOf(editor_.remesh().remeshLayer(*layerNamed("hair"))));
         editor_.setActive(true);
         for (int i = 0; i < kUnited; ++i) EXPECT_FALSE(drawCage(i, {}).isEmpty());
@@ -133,10 +132,11 @@ public:
             const int layer = cage["layerId"];
             const std::string id = std::to_string(layer);
             Json shape = std::exchange(cage["controlDeltas"], nullptr);
-            // Where others move a layer, its cage only tells where they have it; and nothing is told of an undeformed one.
+            // Where others move a layer, its cage only tells where they have it; nothing is told of an undeformed one.
             if (record<PoseBindings>().isBound(layer)) {
                 if (own.contains(id)) shape = own[id];
-                else for (Json& point : shape) point = {0, 0};
+                else
+                    for (Json& point : shape) point = {0, 0};
             }
             shapes[keyOf(layer)] = std::move(shape);
         }
@@ -155,14 +155,14 @@ public:
         settle();
         Json seen = Json::object();
         for (const auto& [layer, mesh] : editor_.context().document.meshes.all())
-            if (const auto drawn = editor_.rig().status().source().mesh(layer))
-                seen[keyOf(layer)] = drawn->vertices();
+            if (const auto drawn = editor_.rig().status().source().mesh(layer)) seen[keyOf(layer)] = drawn->vertices();
         return seen;
     }
 
     /// Waits until the rig shows the document.
     void settle() {
-        for (const Cage* cage : std::vector(record<MeshStore>().cagesByLayer())) finish(part<FfdBasisCache>().ensureBasis(cage->layerId()));
+        for (const Cage* cage : std::vector(record<MeshStore>().cagesByLayer()))
+            finish(part<FfdBasisCache>().ensureBasis(cage->layerId()));
         EXPECT_TRUE(QTest::qWaitFor([this] { return valueOf(editor_.rig().rebuildModel(false)); }, 20000));
         show(20);
     }
@@ -205,7 +205,8 @@ public:
             }
         };
         drag(from, {from + by / 2, from + by});
-        return QStringLiteral("drags %1 of the %2 by %3").arg(isWhole ? "the cage" : "a corner", nameOf(*layer), text(by));
+        return QStringLiteral("drags %1 of the %2 by %3")
+            .arg(isWhole ? "the cage" : "a corner", nameOf(*layer), text(by));
     }
 
     /// What the latest edit has to make of the shapes that were saved; none for others. Only once.
@@ -244,7 +245,8 @@ public:
         const std::optional<int> layer = layerAt(which % 2 ? kEye : kMouth);
         if (!layer || !cageOf(*layer)) return {};
         const auto& rigs = record<JointRigStore>();
-        const auto found = std::ranges::find_if(rigs.rigs(), [&](const auto& rig) { return rig.second.layerId == layer; });
+        const auto found =
+            std::ranges::find_if(rigs.rigs(), [&](const auto& rig) { return rig.second.layerId == layer; });
         if (found == rigs.rigs().end() || !found->second.joint(1)) return {};
         choose(AppTool::rotation, *layer);
         const JointPlaces places(found->second, rigs.restPositions(),
@@ -275,7 +277,8 @@ public:
         cages_->startNew();
         const double room = 2 + which / kLayers % 3;
         const QRectF area = areaOfLayer(which).adjusted(-room, -room, room, room);
-        const QPointF corners[] = {area.topLeft(), area.topRight(), area.bottomRight(), area.bottomLeft(), area.topLeft()};
+        const QPointF corners[] = {area.topLeft(), area.topRight(), area.bottomRight(), area.bottomLeft(),
+                                   area.topLeft()};
         for (const QPointF corner : corners) cages_->takesClick(at(corner));
         finish(cages_->commitDraft());
         return QStringLiteral("draws a cage around the %1").arg(nameOf(*layer));
@@ -343,6 +346,8 @@ public:
         return QStringLiteral("has the eyes look to %1").arg(text(to));
     }
 
+    // "Base" stays: without it a head that looks ahead isn't told from one that was never turned.
+
     QString addPose(int, QPointF) {
         const std::optional<int> layer = layerAt(kHead);
         if (!layer) return {};
@@ -354,6 +359,7 @@ public:
         const std::optional<int> layer = layerAt(kHead);
         if (!layer) return {};
         noteHeadOfOthers();
+        if (poses().selectedPoseKeyframe() == 0 && !head().isNull()) return {};  // "Base", as above
         if (!poses().updatePoseKeyframe(*layer, head(), 0)) return {};
         return QStringLiteral("updates the head pose to what is shown at %1").arg(text(head()));
     }
@@ -361,10 +367,10 @@ public:
         const std::optional<int> layer = layerAt(kHead);
         const int count = layer ? int(record<PoseKeyframeStore>().keyframesOf(*layer).size()) : 0;
         if (count == 0) return {};
+        noteHeadOfOthers();
         poses().applyPoseKeyframe(*layer, which % count);
         return QStringLiteral("shows head pose %1").arg(which % count + 1);
     }
-    /// Never "Base": without it a head that looks ahead isn't told from one that was never turned.
     QString deletePose(int which, QPointF) {
         const std::optional<int> layer = layerAt(kHead);
         const int others = layer ? int(record<PoseKeyframeStore>().keyframesOf(*layer).size()) - 1 : 0;
@@ -394,6 +400,7 @@ public:
         const auto& keyframes = record<EyeKeyframeStore>();
         if (!eye || keyframes.keyframesOf(*eye).empty()) return {};
         const int index = which % int(keyframes.keyframesOf(*eye).size());
+        noteHeadOfOthers();
         poses().applyEyeKeyframe(*eye, QString(keyframes.keyframesOf(*eye)[std::size_t(index)].id));
         return QStringLiteral("shows eye keyframe %1").arg(index + 1);
     }
@@ -424,7 +431,7 @@ public:
         const std::size_t index = std::size_t(which) % expressions.size();
         const QString name = expressions[index].name;
         expected_ = [this, deltas = expressions[index].deltas](Json& shapes) {
-            for (const int each : {kFace, kMouth, kEye, kHair}) {
+            for (const int each : {kFace, kMouth, kEye, kHair, kUnited}) {
                 const std::optional<int> layer = layerAt(each);
                 if (!layer || !cageOf(*layer)) continue;
                 const std::vector<QPointF> rest(std::size_t(cageOf(*layer)->pointCount()));
@@ -580,13 +587,15 @@ public:
             if (!tool || !tool->undo()) commands().undo();
             ++steps;
         }
-        return steps ? QStringLiteral("undoes %1").arg(most == 1000 ? QStringLiteral("all") : QString::number(steps)) : QString();
+        return steps ? QStringLiteral("undoes %1").arg(most == 1000 ? QStringLiteral("all") : QString::number(steps))
+                     : QString();
     }
     QString redo(int which, QPointF) {
         const int most = which % 3 == 0 ? 1000 : which % 3;
         int steps = 0;
         for (; steps < most && !commands().redoList().empty(); ++steps) commands().redo();
-        return steps ? QStringLiteral("redoes %1").arg(most == 1000 ? QStringLiteral("all") : QString::number(steps)) : QString();
+        return steps ? QStringLiteral("redoes %1").arg(most == 1000 ? QStringLiteral("all") : QString::number(steps))
+                     : QString();
     }
 
     enum Layer { kFace, kEye, kMouth, kHead, kHair, kUnited, kLayers };
@@ -659,7 +668,8 @@ private:
         return layerNamed(kNames[which % kLayers]);
     }
     QRectF areaOfLayer(int which) {
-        const QRectF areas[kLayers] = {{20, 30, 160, 160}, {60, 70, 50, 40}, {70, 130, 60, 30}, {0, -10, 200, 210}, {10, 0, 180, 60}, {60, 70, 70, 90}};
+        const QRectF areas[kLayers] = {{20, 30, 160, 160}, {60, 70, 50, 40}, {70, 130, 60, 30},
+                                       {0, -10, 200, 210}, {10, 0, 180, 60}, {60, 70, 70, 90}};
         return areas[which % kLayers];
     }
     static QString nameOf(const LayerNode& layer) {
@@ -735,13 +745,16 @@ private:
 
     // ---- Head and eyes ----
 
-    QPointF head() { return QPointF(part<ManualHeadPose>().angles().yaw, part<ManualHeadPose>().angles().pitch) / kDirectionRadians; }
+    QPointF head() {
+        return QPointF(part<ManualHeadPose>().angles().yaw, part<ManualHeadPose>().angles().pitch) / kDirectionRadians;
+    }
     QPointF gaze() { return part<ManualHeadPose>().gaze(); }
     /// As the pads do it, which follow a phone.
     bool turnTo(std::optional<QPointF> head, std::optional<QPointF> gaze) {
         auto& mocap = part<MocapController>();
         if (mocap.mode() == MocapSourceMode::live) return false;
         auto& manual = part<ManualHeadPose>();
+        if (head || gaze == this->gaze()) noteHeadOfOthers();
         poses().turn([&] {
             if (head)
                 manual.setHeadPose(mocap.currentFrame()->headTransform,
@@ -757,12 +770,13 @@ private:
     static TrackerFrame faceTurnedTo(QPointF to, int which) {
         const double yaw = to.x() * kDirectionRadians;
         TrackerFrame frame{.time = to.isNull() ? 0 : 100};
-        frame.headTransform = {std::cos(yaw), 0, -std::sin(yaw), 0, 0, 1, 0, 0, std::sin(yaw), 0, std::cos(yaw), 0, 0, 0, 0, 1};
+        frame.headTransform = {std::cos(yaw), 0, -std::sin(yaw), 0, 0, 1, 0, 0,
+                               std::sin(yaw), 0, std::cos(yaw),  0, 0, 0, 0, 1};
         const double gaze = which % 3 ? 0.5 : 0;
         frame.blendShapes = {{QStringLiteral("eyeLookOutRight"), gaze}, {QStringLiteral("eyeLookInLeft"), gaze}};
         return frame;
     }
-    /// Poses take the head as whoever turns it has it.
+    /// Poses take the head as whoever turns it has it, and a hand turns it on from there.
     void noteHeadOfOthers() { tookWhatWasShown_ |= part<LiveDriveTakers>().isHeadDriven; }
 
     // ---- Clips ----

@@ -28,6 +28,7 @@ struct ClipReceiver : testing::Test {
     std::pair<int, std::string> ask(const std::function<httplib::Result(httplib::Client&)>& request) {
         auto answer = std::async(std::launch::async, [&] {
             httplib::Client client("127.0.0.1", kTestPort);
+            client.set_read_timeout(20);  // seconds; long clips take theirs on a busy machine
             const httplib::Result result = request(client);
             return result ? std::pair(result->status, result->body) : std::pair(0, httplib::to_string(result.error()));
         });

@@ -37,6 +37,12 @@ auto appearanceOf(const LayerChunkLook& look) {
 
 float radians(double degrees) { return float(degrees * std::numbers::pi / 180); }
 
+/// Empty where no point is moved.
+std::vector<QPointF> emptyForNone(std::vector<QPointF> offsets) {
+    if (std::ranges::all_of(offsets, &QPointF::isNull)) offsets.clear();
+    return offsets;
+}
+
 QByteArray physicsBytes(const PhysicsChunk& record, RuntimeBlobWriter& out) {
     out.clear();
     writePhysicsChunk(record, out);
@@ -99,10 +105,13 @@ void LiveInputUploader::keepShape(int layer, const Sent& was, qint64 knownBefore
     const PoseDirection* const pose = document_.part<PoseDirectionState>().find(layer);
     if (!cage || !pose || was.pose != *pose) return;
     sent.stays = was.stays;
-    const qint64 changedAt = document_.part<PoseKeyframeStore>().changedAt(layer);
+    if (document_.part<PoseKeyframeStore>().changedAt(layer) <= knownBefore) return;
+    const std::vector<QPointF> departure = emptyForNone(departureOf(*cage, sent));
+    // What a keyframe took or gave back is shown with that keyframe now.
+    if (was.residual.value_or(std::vector<QPointF>()) != departure) return;
     floats_.resize(2 * std::size_t(cage->pointCount()));
-    if (changedAt > knownBefore && engine_.Live_RigCage(before, layer, floats_.data(), cage->pointCount()))
-        sent.stays = {*pose, sumOf(pointsOf(floats_), departureOf(*cage, sent), -1)};
+    if (engine_.Live_RigCage(before, layer, floats_.data(), cage->pointCount()))
+        sent.stays = {*pose, sumOf(pointsOf(floats_), departure, -1)};
 }
 
 // ---- Layers ----
@@ -186,9 +195,9 @@ void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
         sent.heldCage = std::move(held);
         sentAny_ = true;
     }
-    if (!sent.heldCage.empty()) return;  // nothing else moves it
 
-    if (!sendEyes(cage, sent)) sendShape(cage, sent);
+    const bool isHeld = !sent.heldCage.empty();  // nothing else moves it
+    if (!isHeld && !sendEyes(cage, sent)) sendShape(cage, sent);
     const bool isPoseLayer = layerAs<PoseLayerNode>(document_.layers.layerNodeById(layer));
     if (isPoseLayer || document_.part<PoseBindings>().isBound(layer) || sent.residual) sendDeparture(cage, sent);
 }
@@ -282,8 +291,7 @@ void LiveInputUploader::sendDeparture(const Cage& cage, Sent& sent) {
         sentAny_ = true;
     }
 
-    std::vector<QPointF> residual = departureOf(cage, sent);
-    if (std::ranges::all_of(residual, &QPointF::isNull)) residual.clear();
+    std::vector<QPointF> residual = emptyForNone(departureOf(cage, sent));
     if (sent.residual == residual) return;
     engine_.Live_SetChildResidual(model_, layer, residual.empty() ? nullptr : flat(residual), int(residual.size()));
     sent.residual = std::move(residual);

@@ -22,6 +22,7 @@ RelaxSlider::RelaxSlider(EditorContext& session, std::function<std::vector<int>(
 }
 
 void RelaxSlider::begin() {
+    session_.commands.commitOpenEdits();
     beforeDrag_.clear();
     for (const int id : layers_())
         if (std::optional<LayerStance> stance = stanceOf(session_.document, id)) beforeDrag_.set(id, std::move(*stance));

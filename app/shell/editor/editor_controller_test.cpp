@@ -1040,6 +1040,24 @@ TEST(EditorController, WhatIsSculptedOnAHeadStaysInSightWhileATakeTurnsItAndAfte
     studio.expectEyeAt({0, 6});
 }
 
+TEST(EditorController, AHeadPoseGivesAndTakesBackWhatWasSculptedWhereverTheHeadIsByThen) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    const auto waitForModel = [&] { return valueOf(studio.editor.rig().rebuildModel(false)); };
+    poses.driveHeadDirection(studio.pose, {1, 0}, 0);
+    studio.edit(studio.pose, {7, 0});
+    ASSERT_TRUE(poses.addPoseKeyframe(studio.pose, {1, 0}, std::nullopt, 0));
+    poses.driveHeadDirection(studio.pose, {}, 0);
+    ASSERT_TRUE(waitForModel());
+    session.commands.undo();
+    ASSERT_TRUE(waitForModel());
+    studio.expectEyeAt({7, 0});
+    session.commands.redo();
+    ASSERT_TRUE(waitForModel());
+    studio.expectEyeAt({0, 0});
+}
+
 TEST(EditorController, KeepsWhatTheArtistShapedWhileAClipPlays) {
     RiddenEye studio;
     EditorContext& session = studio.editor.context();

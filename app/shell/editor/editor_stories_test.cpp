@@ -202,8 +202,9 @@ private:
             line.push_back(undone->get());
         const auto common = std::size_t(std::ranges::mismatch(line_, line).in1 - line_.begin());
         places_.resize(std::min(places_.size(), common + 1));
-        // The first step after an open edit is that edit.
-        if (open_ && common == open_->place && line.size() > common && !artist_.hasOpenEdit()) {
+        // The first step after an open edit is that edit, unless it was bent back.
+        const bool isStep = open_ && common == open_->place && line.size() > common && !artist_.hasOpenEdit();
+        if (isStep && !(places_[common] && Comparison()(*places_[common], open_->saved).empty())) {
             places_.resize(common + 1);
             places_.push_back(std::move(open_->saved));
             open_.reset();
@@ -373,7 +374,7 @@ std::string textOf(const Told& told) {
 }
 
 TEST(EditorStories, KeepWhatTheArtistMadeWhateverIsShown) {
-    constexpr unsigned kEachHasFailedOnce[] = {9, 19, 40, 115, 172, 216, 238, 278};
+    constexpr unsigned kEachHasFailedOnce[] = {9, 19, 40, 115, 172, 216, 238, 278, 62168, 73076};
     Storyteller teller;
     unsigned told = 0, failed = 0;
     const auto tell = [&](unsigned seed) {

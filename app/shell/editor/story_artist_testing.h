@@ -712,7 +712,7 @@ private:
         const QPointF start(PointerPress::kClickDistance, 0);  // a drag begins there, without a jump
         CanvasPointer pointer = at(from);
         editor_.pointer().press(pointer);
-        pointer.position += start;
+        pointer.position += 1.01 * start;  // rounding would make it a click
         editor_.pointer().move(pointer);
         for (const QPointF place : to) {
             pointer = at(place);

@@ -128,7 +128,7 @@ void addPoses(ProjectSections& sections) {
 
 void addCages(ProjectSections& sections) {
     const auto write = [](DocumentState& document) {
-        return document.part<MeshStore>().toLateJson(document.part<PoseLayerRegistry>().departures().residuals);
+        return document.part<MeshStore>().toLateJson(document.part<PoseLayerRegistry>().residuals());
     };
     const auto read = [](DocumentState& document, const Json& list) {
         document.part<MeshStore>().replaceFromJson(list);

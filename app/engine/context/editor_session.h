@@ -12,7 +12,7 @@ namespace quillo {
 class LayerViewSource;
 struct EditorContext;
 
-/// Gives a session back as it was when it goes; dismiss() leaves the session as it is.
+/// Gives a session back as it was when it goes.
 using SessionRestorer = QScopeGuard<std::function<void()>>;
 
 /// One editing session as those see it who open, save and close documents. Its listeners hear of every change

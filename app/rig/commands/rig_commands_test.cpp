@@ -122,7 +122,7 @@ struct RigCommandsTest : testing::Test {
         all.push_back(document.part<PoseKeyframeStore>().toJson());
         all.push_back(document.part<EyeKeyframeStore>().toJson());
         all.push_back(document.part<ClipStore>().toJson());
-        all.push_back(layerDeltasToJson(document.part<PoseLayerRegistry>().departures().residuals));
+        all.push_back(layerDeltasToJson(document.part<PoseLayerRegistry>().residuals()));
         all.push_back(document.part<PoseBindings>().toJson());
         all.push_back(document.part<LayerGroups>().toJson());
         all.push_back(document.part<KernelRegionSet>().toJson());

@@ -7,34 +7,30 @@ namespace quillo {
 
 void PoseLayerRegistry::setBaseBlend(int layer, double amount) {
     if (amount > 0) {
-        all_.baseBlends.set(layer, std::min(amount, 1.0));
+        baseBlends_.set(layer, std::min(amount, 1.0));
     } else {
-        all_.baseBlends.erase(layer);
+        baseBlends_.erase(layer);
     }
     notifyListeners();
 }
 
 void PoseLayerRegistry::setResidual(int layer, std::vector<QPointF> offsets) {
-    all_.residuals.set(layer, std::move(offsets));
-    ++revision_;
+    residuals_.set(layer, std::move(offsets));
     notifyListeners();
 }
 
 void PoseLayerRegistry::clearResidual(int layer) {
-    if (!all_.residuals.erase(layer)) return;
-    ++revision_;
-    notifyListeners();
+    if (residuals_.erase(layer)) notifyListeners();
 }
 
 void PoseLayerRegistry::markChanged(int layer) {
-    const bool wasBlended = all_.baseBlends.erase(layer);
-    const bool hadResidual = all_.residuals.erase(layer);
-    revision_ += hadResidual;
+    const bool wasBlended = baseBlends_.erase(layer);
+    const bool hadResidual = residuals_.erase(layer);
     if (wasBlended || hadResidual) notifyListeners();
 }
 
 PoseLayerRegistry::Departure PoseLayerRegistry::departureOf(int layer) const {
-    return {.baseBlend = all_.baseBlends.valueOr(layer, 0), .residual = all_.residuals.valueOr(layer, {})};
+    return {.baseBlend = baseBlends_.valueOr(layer, 0), .residual = residuals_.valueOr(layer, {})};
 }
 
 void PoseLayerRegistry::setDeparture(int layer, Departure departure) {
@@ -43,11 +39,11 @@ void PoseLayerRegistry::setDeparture(int layer, Departure departure) {
     if (!departure.residual.empty()) setResidual(layer, std::move(departure.residual));
 }
 
-void PoseLayerRegistry::replaceAll(Departures departures) {
-    const bool isSame = all_ == departures;
-    all_ = std::move(departures);
-    ++revision_;
-    if (!isSame) notifyListeners();
+void PoseLayerRegistry::clear() {
+    if (residuals_.empty() && baseBlends_.empty()) return;
+    residuals_.clear();
+    baseBlends_.clear();
+    notifyListeners();
 }
 
 }  // namespace quillo

@@ -14,9 +14,10 @@ namespace quillo {
 class PoseLayerRegistry : public ChangeNotifier {
 public:
     /// How far the layer is relaxed towards its own base, 0 to 1.
-    double baseBlendOf(int layer) const { return all_.baseBlends.valueOr(layer, 0); }
+    double baseBlendOf(int layer) const { return baseBlends_.valueOr(layer, 0); }
     /// The layer's own offsets on top, one for each point of its cage; null for none.
-    const std::vector<QPointF>* residualOf(int layer) const { return all_.residuals.get(layer); }
+    const std::vector<QPointF>* residualOf(int layer) const { return residuals_.get(layer); }
+    const OrderedMap<int, std::vector<QPointF>>& residuals() const { return residuals_; }
 
     /// 0 or less forgets it.
     void setBaseBlend(int layer, double amount);
@@ -36,24 +37,11 @@ public:
     Departure departureOf(int layer) const;
     void setDeparture(int layer, Departure departure);
 
-    /// Of all layers, for the history.
-    struct Departures {
-        OrderedMap<int, std::vector<QPointF>> residuals{};
-        OrderedMap<int, double> baseBlends{};
-
-        bool operator==(const Departures&) const = default;
-    };
-    const Departures& departures() const { return all_; }
-    void replaceAll(Departures departures);
-
-    void clear() { replaceAll({}); }
-
-    /// Rises when a residual comes or goes.
-    int revision() const { return revision_; }
+    void clear();
 
 private:
-    Departures all_;
-    int revision_ = 0;
+    OrderedMap<int, std::vector<QPointF>> residuals_;
+    OrderedMap<int, double> baseBlends_;
 };
 
 }  // namespace quillo

@@ -20,7 +20,6 @@ public:
 
     /// Null for a layer that stands as the artist has it.
     const Shift* find(int layer) const { return layers_.get(layer); }
-    const Layers& layers() const { return layers_; }
     /// To be called by showShifts() alone, which has the cages go along.
     void replaceAll(Layers layers) {
         layers_ = std::move(layers);

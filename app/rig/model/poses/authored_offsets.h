@@ -10,10 +10,7 @@ class DocumentState;
 /// document it lies in the cages; as a part of one, this holds what was read until they are there.
 class AuthoredOffsets {
 public:
-    AuthoredOffsets() = default;
     static AuthoredOffsets of(DocumentState& document);
-
-    const std::vector<QPointF>* find(int layerId) const { return offsets_.get(layerId); }
 
     Json toJson() const { return layerDeltasToJson(offsets_); }
     /// Replaces everything; keys that are no layer ids are skipped. Throws JsonError, and changes

@@ -170,7 +170,7 @@ public:
     CommandStack& commands() { return editor_.context().commands; }
     /// A lattice is bent, and its step comes with the next edit.
     bool hasOpenEdit() const { return isBent_ && lattice_->isDeforming(); }
-    /// A key was taken of what others showed: what was looked at makes a difference then.
+    /// A key was taken of what others showed, or an open edit ended there: what was looked at makes a difference then.
     bool tookWhatWasShown() const { return tookWhatWasShown_; }
 
     /// Lets go of everything that is only looked at; head and eyes look ahead.
@@ -565,6 +565,7 @@ public:
     }
     QString relaxAndBack(int which, QPointF) {
         RelaxSlider& slider = which % 2 ? poses().relax : part<ExpressionController>().relax;
+        tookWhatWasShown_ |= hasOpenEdit();
         slider.begin();
         slider.set(0.6);
         show();

@@ -5,6 +5,7 @@
 
 #include <QScopedValueRollback>
 
+#include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/commands/compound_command.h"
 #include "app/document/model/document_state.h"
@@ -401,6 +402,14 @@ bool PoseEyeController::takePose(int poseLayer, const std::function<bool()>& edi
         step.push_back(std::make_unique<ValueChangeCommand<LooksByHand::Switches>>(ValueChange<LooksByHand::Switches>{
             .before = looks.switches(), .after = {}, .setValue = [&looks](const auto& made) { looks.set(made); }}));
         looks.set({});
+        // A turn that is redone before it selects the pose from then.
+        step.push_back(std::make_unique<ClosureCommand>(
+            [this, poseLayer, taken = selectedPose_] {
+                poseLayer_ = poseLayer;
+                selectedPose_ = taken;
+                notifyListeners();
+            },
+            [] {}));
         session_.commands.push(std::make_unique<CompoundCommand>(std::move(step)));
         return true;
     });
@@ -437,7 +446,7 @@ void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
 bool PoseEyeController::addPoseKeyframe(int poseLayer, QPointF head, std::optional<QString> name, double roll) {
     select(poseLayer);
     auto& keyframes = document_.part<PoseKeyframeStore>();
-    const bool isAdded = takePose(poseLayer, [&] {
+    return takePose(poseLayer, [&] {
         if (!document_.part<MeshStore>().firstCageOfLayer(poseLayer) || keyframes.hasKeyframeNear(poseLayer, head))
             return false;
         PoseKeyframe keyframe{.name = name ? std::move(*name) : nextPoseName(poseLayer),
@@ -446,12 +455,10 @@ bool PoseEyeController::addPoseKeyframe(int poseLayer, QPointF head, std::option
                               .appearance = looksInPoseAt(session_, poseLayer, head)};
         capture(poseLayer, keyframe);
         keyframes.add(poseLayer, std::move(keyframe));
+        selectPose(int(keyframes.keyframesOf(poseLayer).size()) - 1);
         forgetDepartures(poseLayer);
         return true;
     });
-    if (!isAdded) return false;
-    selectPose(int(keyframes.keyframesOf(poseLayer).size()) - 1);
-    return true;
 }
 
 bool PoseEyeController::isPlaceTaken(int poseLayer, QPointF head) const {

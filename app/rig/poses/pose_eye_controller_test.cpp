@@ -165,6 +165,14 @@ TEST(PoseEyeController, UndoSelectsNoOtherPose) {
     rig.controller.applyPoseKeyframe(kHead, 0);
     rig.commands.undo();
     EXPECT_EQ(rig.controller.selectedPoseKeyframe(), 1) << "the same one in another place";
+
+    rig.document.part<PoseLayerRegistry>().setResidual(kHead, Points(4, QPointF(5, 0)));
+    rig.controller.driveHeadDirection(kHead, {0.9, 0}, 0);  // a step: what was sculpted has gone
+    rig.controller.addPoseKeyframe(kHead, {0.9, 0}, std::nullopt, 0);
+    for (int i = 0; i < 2; ++i) rig.commands.undo();
+    EXPECT_EQ(rig.controller.selectedPoseKeyframe(), 1);
+    for (int i = 0; i < 2; ++i) rig.commands.redo();
+    EXPECT_EQ(rig.controller.selectedPoseKeyframe(), 4);
 }
 
 TEST(PoseEyeController, TurnsALayerAsThePadsStandOnceItHasAPose) {

@@ -12,8 +12,8 @@ constexpr double kLargestFit = 5.0;
 
 bool isPositive(QSizeF size) { return size.width() > 0 && size.height() > 0; }
 
-/// What a fitted document may take of a side of the canvas: at least half.
-double roomIn(double side) { return std::max(side - kFitMargin, side / 2); }
+/// What a fitted document may take of a side of the canvas. A small canvas has a small margin.
+double roomIn(double side) { return std::max(side - kFitMargin, side * 0.75); }
 
 }  // namespace
 

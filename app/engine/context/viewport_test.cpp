@@ -11,7 +11,7 @@ TEST(Viewport, FitsTheDocumentWithinBounds) {
         double scale;
     };
     for (const Case& c : {Case{{1100, 700}, {2000, 1000}, 0.5}, Case{{1100, 700}, {10, 10}, 5.0},
-                          Case{{300, 300}, {100000, 10}, 0.002}, Case{{90, 900}, {900, 900}, 0.05}}) {
+                          Case{{300, 300}, {100000, 10}, 0.00225}, Case{{90, 900}, {900, 900}, 0.075}}) {
         Viewport view;
         view.setSize(c.canvas);
         view.fitToView(c.document);

@@ -14,8 +14,10 @@ std::unique_ptr<DocumentCommand> takeLast(CommandStack::Commands& commands) {
 
 void CommandStack::push(std::unique_ptr<DocumentCommand> command) {
     commitOpenEdits();
+    const ShownMeanwhile::State shown = shown_ ? shown_->state() : nullptr;
     command->apply();
     tellHook(*command);
+    if (!command->madeWith_) command->madeWith_ = shown;  // it has ended what was shown, such as with its layer
     if (!undoList_.empty() && undoList_.back()->canCoalesce() && command->canCoalesce())
         undoList_.back()->absorb(*command);
     undoList_.push_back(std::move(command));

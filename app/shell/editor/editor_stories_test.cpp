@@ -374,7 +374,7 @@ std::string textOf(const Told& told) {
 }
 
 TEST(EditorStories, KeepWhatTheArtistMadeWhateverIsShown) {
-    constexpr unsigned kEachHasFailedOnce[] = {9, 19, 40, 115, 172, 216, 238, 278, 62168, 73076};
+    constexpr unsigned kEachHasFailedOnce[] = {9, 19, 40, 115, 172, 216, 238, 278, 62168, 73076, 801895};
     Storyteller teller;
     unsigned told = 0, failed = 0;
     const auto tell = [&](unsigned seed) {

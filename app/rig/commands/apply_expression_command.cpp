@@ -46,7 +46,8 @@ void ApplyExpressionCommand::rememberLayers() {
 }
 
 bool ApplyExpressionCommand::applyTo(int layerId, const ExpressionKeyframe& expression) {
-    const std::size_t pointCount = before_.at(layerId).shape.own.size();
+    const KeptShape& before = before_.at(layerId).shape;
+    const std::size_t pointCount = before.own.size();
     const auto* stored = expression.deltas.get(layerId);
     if (stored && stored->size() != pointCount) {
         logLine(QStringLiteral("[ExpressionKeyframes] \"%1\"").arg(expression.name),
@@ -59,7 +60,7 @@ bool ApplyExpressionCommand::applyTo(int layerId, const ExpressionKeyframe& expr
     const std::vector<QPointF> drawn(pointCount);
     KeptShape shape{.own = stored ? *stored : drawn};
     const bool hasEyeKeyframes = !document_.part<EyeKeyframeStore>().keyframesOf(layerId).empty();
-    if (hasEyeKeyframes && shape.own == drawn) shape.eyes = EyeStance::posed;
+    if (hasEyeKeyframes && shape.own == drawn) shape = {.own = before.own, .eyes = EyeStance::posed};
     setKeptShape(document_, layerId, std::move(shape));
     setLayerLook(document_, layerId,
                  {.visible = find(expression.appearance.visibility, layerId),

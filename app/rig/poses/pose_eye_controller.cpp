@@ -8,6 +8,7 @@
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/commands/compound_command.h"
+#include "app/document/commands/layer_changes.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
@@ -78,9 +79,12 @@ PoseEyeController::PoseEyeController(EditorContext& session)
       session_(session),
       document_(session.document),
       head_(session.part<ManualHeadPose>()),
-      turnEnds_(session.commands.openEditsMustEnd().listen([this] { endTurn(); })) {
-    poseChanges_.listen(document_.part<PoseKeyframeStore>(), [this] { takeRefusedTurn(); });
-    poseChanges_.listen(document_.part<MeshStore>(), [this] { takeRefusedTurn(); });
+      turnEnds_(session.commands.openEditsMustEnd().listen([this] { endTurn(); })),
+      removals_(document_.part<LayerChanges>().removed.listen([this](int layer) {
+          if (document_.part<PoseDirectionState>().find(layer)) unposed_.insert(layer);
+      })) {
+    poseChanges_.listen(document_.part<PoseKeyframeStore>(), [this] { turnPosedAgain(); });
+    poseChanges_.listen(document_.part<MeshStore>(), [this] { turnPosedAgain(); });
     const auto follow = [this] { followEyeKeyframes(session_.engine.bindings(), document_); };
     poseChanges_.listen(document_.part<EyeKeyframeStore>(), follow);
     poseChanges_.listen(document_.part<EyeQueries>(), follow);
@@ -91,7 +95,7 @@ void PoseEyeController::reset() {
     selectedPose_.reset();
     selectedEyeKeyframe_.reset();
     beforeTurn_.reset();
-    refusedTurn_.reset();
+    unposed_.clear();
     latestPoses_.clear();
     relax.reset();
     notifyListeners();
@@ -162,9 +166,8 @@ bool PoseEyeController::hasFittingPose(int poseLayer) const {
 }
 
 bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
-    refusedTurn_.reset();
     if (!hasFittingPose(poseLayer)) {
-        refusedTurn_ = {poseLayer, direction};
+        unposed_.insert(poseLayer);
         return false;
     }
     auto& directions = document_.part<PoseDirectionState>();
@@ -188,10 +191,17 @@ void PoseEyeController::bringUp(int poseLayer, PoseDirection direction) {
     directions.set(poseLayer, direction);
 }
 
-void PoseEyeController::takeRefusedTurn() {
-    if (!refusedTurn_ || !hasFittingPose(refusedTurn_->first)) return;
-    const auto [layer, direction] = *std::exchange(refusedTurn_, std::nullopt);
-    document_.part<PoseDirectionState>().set(layer, direction);
+void PoseEyeController::turnPosedAgain() {
+    unposed_.eraseIf([this](int layer) {
+        if (!hasFittingPose(layer)) return false;
+        document_.part<PoseDirectionState>().set(layer, padsDirection());
+        return true;
+    });
+}
+
+PoseDirection PoseEyeController::padsDirection() const {
+    const HeadAngles& angles = head_.angles();
+    return {QPointF(angles.yaw, angles.pitch) / kDirectionRadians, angles.roll / kRadians};
 }
 
 PoseEyeController::Turned PoseEyeController::turned() const {
@@ -280,15 +290,14 @@ void PoseEyeController::followHead(std::optional<QPointF> head, double roll, std
 }
 
 void PoseEyeController::shapeAhead() {
-    const HeadAngles& angles = head_.angles();
-    const QPointF head = QPointF(angles.yaw, angles.pitch) / kDirectionRadians;
+    const PoseDirection pads = padsDirection();
     auto& directions = document_.part<PoseDirectionState>();
     for (const int layer : riddenPoseLayers()) {
         // What no keyframe has for a head ahead is left as it was drawn until somebody turns it.
         const bool isPosed = directions.find(layer) || document_.part<PoseKeyframeStore>().findAt(layer, {});
-        if (isPosed && hasFittingPose(layer)) directions.set(layer, {head, angles.roll / kRadians});
+        if (isPosed && hasFittingPose(layer)) directions.set(layer, pads);
     }
-    for (const int layer : turnedEyes()) document_.part<EyeQueries>().set(layer, {head, head_.gaze()});
+    for (const int layer : turnedEyes()) document_.part<EyeQueries>().set(layer, {pads.direction, head_.gaze()});
     session_.liveRig.pushEditNow();
 }
 

@@ -59,7 +59,7 @@ public:
     /// Runs what turns head or eyes as one.
     void turn(const std::function<void()>& turn);
 
-    /// Refused for a layer without a keyframe that fits its cage, which is turned so when it gets one.
+    /// Refused for a layer without a keyframe that fits its cage, which turns to where the pads stand when it gets one.
     bool driveHeadDirection(int poseLayer, QPointF head, double roll);
     /// For all layers with eye keyframes.
     void setHeadAndGaze(QPointF head, QPointF gaze);
@@ -123,7 +123,8 @@ private:
     bool setDirection(int poseLayer, PoseDirection direction);
     void bringUp(int poseLayer, PoseDirection direction);
     bool hasFittingPose(int poseLayer) const;
-    void takeRefusedTurn();
+    void turnPosedAgain();
+    PoseDirection padsDirection() const;
     struct Turned {
         RigTurn rig;
         std::optional<int> poseLayer;
@@ -150,9 +151,9 @@ private:
     std::optional<QString> selectedPose_;  // may be gone, and come back
     std::optional<QString> selectedEyeKeyframe_;
     std::optional<Turned> beforeTurn_;  // while one is under way
-    std::optional<std::pair<int, PoseDirection>> refusedTurn_;
+    OrderedSet<int> unposed_;  // pose layers that were turned without a pose that fits, or that were deleted
     OrderedMap<int, QString> latestPoses_;  // that each pose layer stood in
-    Subscription turnEnds_;
+    Subscription turnEnds_, removals_;
     ListenerScope poseChanges_;
 };
 

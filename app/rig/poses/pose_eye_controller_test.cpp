@@ -6,6 +6,7 @@
 #include <QLineF>
 #include <gmock/gmock.h>
 
+#include "app/document/commands/layer_changes.h"
 #include "app/document/commands/looks_by_hand.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/rig/model/mesh_store.h"
@@ -178,14 +179,19 @@ TEST(PoseEyeController, UndoSelectsNoOtherPose) {
 TEST(PoseEyeController, TurnsALayerAsThePadsStandOnceItHasAPose) {
     HeadRig rig;
     const auto& directions = rig.document.part<PoseDirectionState>();
-    EXPECT_FALSE(rig.controller.driveHeadDirection(kHead, {0.5, 0}, 10));
+    const auto turnPads = [&](double yaw) {
+        rig.context.part<ManualHeadPose>().setHeadPose({}, {.yaw = yaw * kDirectionRadians});
+    };
+    turnPads(0.5);
+    EXPECT_FALSE(rig.controller.driveHeadDirection(kHead, {0.5, 0}, 0));
     EXPECT_EQ(directions.find(kHead), nullptr);
     rig.poses.add(kHead, {.deltas = Points(4)});
     ASSERT_TRUE(directions.find(kHead));
-    EXPECT_EQ(*directions.find(kHead), (PoseDirection{{0.5, 0}, 10}));
+    EXPECT_EQ(*directions.find(kHead), (PoseDirection{{0.5, 0}, 0}));
 
+    rig.document.part<LayerChanges>().removed.notify(kHead);
     rig.cages.removeCagesOfLayer(kHead);
-    EXPECT_FALSE(rig.controller.driveHeadDirection(kHead, {}, 0));
+    turnPads(0);
     rig.putCage(kHead);
     EXPECT_EQ(*directions.find(kHead), PoseDirection());
 }

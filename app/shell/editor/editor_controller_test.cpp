@@ -129,6 +129,7 @@ struct RiddenEye : OpenEditor {
     const Cage& cageOf(int layer) { return *document.part<MeshStore>().firstCageOfLayer(layer); }
     /// Turns the head so that it moves by 0, 6 or 9 pixels.
     void turn(double by) {
+        editor.context().part<ManualHeadPose>().setHeadPose({}, {.pitch = -by / 6 * kDirectionRadians});
         document.part<PoseDirectionState>().set(pose, {{0, -by / 6}, 0});
         show();
     }

@@ -353,7 +353,7 @@ private:
         for (const Step& step : story.steps) act(artist, step, without, false);
         if (artist.tookWhatWasShown() || without.edits != told.edits) return {};  // the pads were others
         SameIds ids;
-        // How far a lattice moves a point depends a little on where that is shown.
+        // How far a lattice or a joint moves a point depends a little on where that is shown.
         return Comparison{kNearly * (1 + artist.bends()), &ids}(artist.saved(), saved, "by what was only looked at");
     }
 

@@ -21,6 +21,7 @@
 #include "app/document/project/document_file_state.h"
 #include "app/document/saving/project_loader.h"
 #include "app/document/saving/project_saver.h"
+#include "app/engine/session/eye_shape.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/binding/layer_binding.h"
 #include "app/rig/expressions/expression_controller.h"
@@ -257,6 +258,7 @@ public:
         const double angle = by.x() / 20;
         if (angle == 0) return {};
         drag(from, {centre + rotateVector(from - centre, angle)});
+        ++bends_;
         return QStringLiteral("turns the joint of the %1 by %2°").arg(nameOf(*layer)).arg(qRound(angle * 57.3));
     }
 
@@ -434,8 +436,13 @@ public:
             for (const int each : {kFace, kMouth, kEye, kHair, kUnited}) {
                 const std::optional<int> layer = layerAt(each);
                 if (!layer || !cageOf(*layer)) continue;
-                const std::vector<QPointF> rest(std::size_t(cageOf(*layer)->pointCount()));
-                shapes[keyOf(*layer)] = pointsToJson(deltas.valueOr(*layer, rest));
+                const std::vector<QPointF> drawn(std::size_t(cageOf(*layer)->pointCount()));
+                std::vector<QPointF> shape = deltas.valueOr(*layer, drawn);
+                if (shape == drawn)  // eyes are as their keyframes have them then
+                    shape = eyeShape(editor_.context().engine.bindings(),
+                                     record<EyeKeyframeStore>().keyframesOf(*layer), int(drawn.size()), {});
+                shape.resize(drawn.size());
+                shapes[keyOf(*layer)] = pointsToJson(shape);
             }
         };
         part<ExpressionController>().select(QString(expressions[index].id));
@@ -755,7 +762,11 @@ private:
         auto& mocap = part<MocapController>();
         if (mocap.mode() == MocapSourceMode::live) return false;
         auto& manual = part<ManualHeadPose>();
-        if (head || gaze == this->gaze()) noteHeadOfOthers();
+        const std::optional<int> eye = layerAt(kEye);
+        const auto shape = eye ? keptShapeOf(editor_.context().document, *eye) : std::nullopt;
+        // Another gaze takes back what was shaped while the eyes looked ahead, as they are without the others.
+        const bool isShaped = shape && (shape->eyes != EyeStance::posed || !shape->departure.residual.empty());
+        if (head || gaze == this->gaze() || isShaped) noteHeadOfOthers();
         poses().turn([&] {
             if (head)
                 manual.setHeadPose(mocap.currentFrame()->headTransform,

@@ -59,8 +59,8 @@ void setKeptShape(DocumentState& document, int layer, KeptShape shape) {
     moveShown(document, cage, shapeInMoment(document, layer, *before), shapeInMoment(document, layer, shape));
     if (shape.departure != before->departure)
         document.part<PoseLayerRegistry>().setDeparture(layer, std::move(shape.departure));
-    document.part<EyeQueries>().setStance(layer, shape.eyes);
     cages.setOwnDeltas(id, std::move(shape.own));
+    document.part<EyeQueries>().setStance(layer, shape.eyes);  // eyes that come to be posed follow their keyframes then
 }
 
 std::vector<QPointF> wholeShapeOf(const KeptShape& shape) { return sumOf(shape.own, shape.departure.residual); }

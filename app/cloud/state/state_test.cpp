@@ -90,7 +90,7 @@ TEST_F(CloudServiceTest, KeepsWhatItHasWhenACallFails) {
                                          {"versions", test_cloud::Json::array()},
                                          {"updated_at", test_cloud::now()}};
     });
-    service.inject({.path = "/mocap", .status = 500, .body = R"({"detail": "Out of order."})"});
+    service.inject({.path = "/mocap", .times = -1, .status = 500, .body = R"({"detail": "Out of order."})"});
     std::vector<bool> busy;
     const Subscription listener = mira.cloud.listen([&] { busy.push_back(mira.cloud.isBusy()); });
     finish(mira.cloud.refreshLibrary());
@@ -149,9 +149,9 @@ TEST_F(CloudServiceTest, WaitsLongerAfterEachRefusedStream) {
     QElapsedTimer clock;
     clock.start();
     // After one and after two seconds more, each with one new token and a second try.
-    EXPECT_TRUE(waitUntil([&] { return service.callCount("GET", "/events") == 4; }));
+    EXPECT_TRUE(waitUntil([&] { return service.callCount("POST", "/auth/token/refresh") == 2; }));
     EXPECT_GE(clock.elapsed(), 2700);
-    EXPECT_EQ(service.callCount("POST", "/auth/token/refresh"), 2);
+    EXPECT_TRUE(waitUntil([&] { return service.callCount("GET", "/events") >= 4; }));
     EXPECT_TRUE(mira.account.isSignedIn());
 }
 

@@ -1,5 +1,6 @@
 // The stage in which members follow their unified layers, and those that share members come along with each other.
 #include <algorithm>
+#include <cmath>
 
 #include "native/core/engine/live_engine.h"
 #include "native/core/pool/worker_pool.h"
@@ -10,6 +11,13 @@ namespace Vantor::Core {
 namespace {
 
 bool isHeld(const LayerState& layer) { return !layer.cageOverride.empty(); }
+
+// A member's own cage moved it in this frame, but back to where it was drawn.
+bool cameToRest(const LayerState& member) {
+    constexpr float kLeast = 0.01f;  // pixels
+    return member.rigDirty && !isHeld(member) &&
+           std::all_of(member.ownDeltas.begin(), member.ownDeltas.end(), [](float d) { return std::abs(d) < kLeast; });
+}
 
 }  // namespace
 
@@ -90,7 +98,7 @@ void RuntimeModel::followMembers() {
         const std::vector<LayerState*>& all = member.unifiedLayers;
         const auto moved =
             std::find_if(all.begin(), all.end(), [](const LayerState* unified) { return unified->rigDirty; });
-        if (moved == all.end() && member.layer->evaluatedOwnVersion >= 0) continue;
+        if (moved == all.end() && member.layer->evaluatedOwnVersion >= 0 && !cameToRest(*member.layer)) continue;
         const CostTimer timer(moved == all.end() ? *all.front() : **moved, kCostMemberBindings);
         if (all.size() == 1) moveMember(*all.front(), all.front()->rigVertices, *member.layer);
         else moveSharedMember(member);

@@ -468,6 +468,20 @@ TEST(Frame, MembersFollowTheirUnifiedLayer) {
     EXPECT_THAT(riding.moved(3), allBy(2, 2));
 }
 
+TEST(Frame, MembersWithACageComeBackToTheirUnifiedLayer) {
+    ModelData rig = squares(0);
+    rig.layers = {squareLayer(1, "eyes", 8, 8, 8), squareLayer(2, "iris", 10, 10, 4)};
+    rig.memberBindings = {memberBinding(rig.layers[0], rig.layers[1])};
+    rig.expressions = {expression("look", {{1, shift(2, 1)}}), expression("wink", {{2, shift(0, 3)}})};
+    Running model(rig);
+    for (const auto& [wink, by] : {std::pair{0, 1}, {1, 3}, {0, 1}}) {
+        model.setExpression(0, 1, {}, false);
+        model.setExpression(1, float(wink), {}, false);
+        model.update(kFrame);
+        EXPECT_THAT(model.moved(2), allBy(wink ? 0 : 2, float(by))) << wink;
+    }
+}
+
 // --- Physics --------------------------------------------------------------------------------------
 
 // 1 swings, 2 rides on it, 3 is a member of it. A body of one free node that hangs on node 0 of layer 4.

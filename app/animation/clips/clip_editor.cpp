@@ -86,7 +86,7 @@ void ClipEditor::addKey(const QString& clipId) {
     player_.stopPreviewsOnLayer(clip->layerId);
     const double time = clip->keys.empty() ? 0 : clip->duration() + kStep;
     record(clipId, [time](AnimationClip& edited) -> ClipKey& { return edited.keys.emplace_back(ClipKey{.t = time}); });
-    player_.restAt(clipId, time);
+    player_.seekTo(clipId, time);
 }
 
 void ClipEditor::recaptureKey(const QString& clipId, const QString& keyId) {

@@ -211,7 +211,9 @@ void ClipTriggerEngine::seekTo(const QString& clipId, double time) {
     Clip* const clip = find(clipId);
     const AnimationClip* const record = store_.findById(clipId);
     if (!clip || !record || record->keys.empty()) return;
-    markShown(*clip, std::clamp(time, 0.0, record->duration()));
+    clip->phase = std::clamp(time, 0.0, record->duration());
+    clip->isShown = true;
+    clip->shownKeys = keysAround(*record, clip->phase);
     if (std::exchange(clip->startedAt, std::nullopt)) stopInPreview(clipId);
     applyClipAt(*record, clip->phase);
     notifyListeners();
@@ -220,20 +222,6 @@ void ClipTriggerEngine::seekTo(const QString& clipId, double time) {
 bool ClipTriggerEngine::isShowing(const QString& clipId, double time) const {
     const Clip* const clip = find(clipId);
     return clip && clip->isShown && !clip->startedAt && std::abs(timeOf(*clip) - time) < kSameMoment;
-}
-
-void ClipTriggerEngine::restAt(const QString& clipId, double time) {
-    Clip* const clip = find(clipId);
-    if (!clip || clip->startedAt) return;
-    markShown(*clip, time);
-    shown_.rest();
-    notifyListeners();
-}
-
-void ClipTriggerEngine::markShown(Clip& clip, double time) {
-    clip.phase = time;
-    clip.isShown = true;
-    clip.shownKeys = keysAround(*store_.findById(clip.id), time);
 }
 
 /// Where the key that is looked at has gone, or another one has come, the document shows what is there now.

@@ -49,8 +49,6 @@ public:
     void refresh(const QString& clipId) { seekTo(clipId, clipTime(clipId)); }
     /// Whether the document has the clip's shape at this time. A clip that has played leaves the document as it was.
     bool isShowing(const QString& clipId, double time) const;
-    /// The document shows this moment of the clip already.
-    void restAt(const QString& clipId, double time);
     /// Part of the step by which a key of a clip takes these layers as they are.
     std::unique_ptr<DocumentCommand> takeShown(OrderedSet<int> layers) { return shown_.take(std::move(layers)); }
     /// The rig is as the artist has it again, with what was edited meanwhile and taken into no key.
@@ -120,7 +118,6 @@ private:
     void lendRunning();
 
     void applyClipAt(const AnimationClip& clip, double time);
-    void markShown(Clip& clip, double time);
     void followShownKeys();
 
     EditorContext& session_;

@@ -325,6 +325,16 @@ TEST(ClipEditor, ShowsTheKeyThatIsMarked) {
     EXPECT_EQ(studio.shapeNow(), studio.document.part<MeshStore>().cageById("cage")->ownDeltas()[1].y());
 }
 
+TEST(ClipEditor, ShowsTheNewKeyOfAClipThatRunsUnevenly) {
+    Studio studio;
+    const QString clip = studio.clip([](AnimationClip& clip) { clip.timing = {.stops = {{0, 0}, {0.8, 0.2}, {1, 1}}}; });
+    studio.player.seekTo(clip, 1000);
+    studio.sculpt(12);
+    studio.editor.addKey(clip);
+    EXPECT_TRUE(studio.player.isShowing(clip, 1500));
+    EXPECT_EQ(studio.shapeNow(), 12);
+}
+
 TEST(ClipEditor, NamesFollowTheTriggerUntilTheArtistGivesOne) {
     Studio studio;
     studio.editor.addClip();

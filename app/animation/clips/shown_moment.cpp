@@ -110,11 +110,6 @@ void ShownMoment::lookAt(MomentPtr moment) {
                                }});
 }
 
-void ShownMoment::rest() {
-    if (now_) lookAt(now_);
-    else show({}, {});
-}
-
 void ShownMoment::show(const OrderedSet<int>& layers, const std::function<void(int, LayerMoment&)>& change) {
     DocumentState& document = session_.document;
     const auto moment = std::make_shared<Moment>(Moment{.look = look_, .layers = {}, .shifts = {}});

@@ -42,8 +42,6 @@ public:
 
     /// Gives these layers what change() makes of how the artist has them; all others are as the artist has them.
     void show(const OrderedSet<int>& layers, const std::function<void(int layer, LayerMoment&)>& change);
-    /// The layers show the moment already.
-    void rest();
     /// Part of the step by which a key takes these layers as they are.
     std::unique_ptr<DocumentCommand> take(OrderedSet<int> layers);
 

@@ -527,7 +527,7 @@ void LiveRig::showAhead(bool ahead) {
 }
 
 void LiveRig::showWithoutKeys(bool released) {
-    if (!released && model_) bringCages();  // at once where they were
+    if (!released && model_) runGuarded("LiveRig: keys", [this] { bringCages(); });  // at once where they were
 }
 
 void LiveRig::bringCages() {

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "app/base/change_notifier.h"
-#include "app/rig/relax/layer_shapes.h"
+#include "app/rig/model/live/pose_direction_state.h"
+#include "app/rig/model/poses/own_shape.h"
 
 namespace quillo {
 
@@ -27,14 +29,26 @@ public:
     void reset();
 
 private:
-    bool continues(const LayerStances& layers) const;
+    /// How the artist has a layer.
+    struct Layer {
+        KeptShape shape{};
+        std::optional<PoseDirection> direction{};  // of a pose layer that was turned
+
+        bool operator==(const Layer&) const = default;
+    };
+    using Layers = OrderedMap<int, Layer>;
+
+    std::optional<Layer> present(int layer) const;
+    void put(int id, Layer layer) const;
+    static Layer relaxed(Layer layer, double amount);
+    bool continues(const Layers& layers) const;
     void onEdit();
 
     EditorContext& session_;
     const std::function<std::vector<int>()> layers_;
-    LayerStances start_;
+    Layers start_;
     double amount_ = 0;
-    LayerStances beforeDrag_;
+    Layers beforeDrag_;
     bool isMoving_ = false;  // what changes now is the slider's doing
     ListenerScope listeners_;
 };

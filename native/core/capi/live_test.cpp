@@ -73,25 +73,30 @@ TEST(LiveCages, AreLeftAloneByPoses) {
 
 TEST(LiveCages, WearWhatWasSculptedOnTopOfTheirPoses) {
     const LoadedRig rig;
-    const auto update = [&] {
-        Core_Update(rig, 0);
-        std::vector<float> cage(8);
-        EXPECT_EQ(Live_RigCage(rig, kHead, cage.data(), 4), 1);
-        return cage[0];
-    };
-    Core_SetPoseDirection(rig, kHead, 1, 0, 0);
-    const float posed = update();
-    const std::vector<float> sculpted(8, 3);
-    EXPECT_EQ(Live_SetChildResidual(rig, kHead, sculpted.data(), 4), 1);
-    EXPECT_FLOAT_EQ(update(), posed + 3);
-    Core_SetPoseDirection(rig, kHead, 0.5f, 0, 0);
-    Core_SetPoseDirection(rig, kHead, 1, 0, 0);
-    EXPECT_FLOAT_EQ(update(), posed + 3);
-    const std::vector<float> authored(8, 1);
-    Live_SetAuthoredCage(rig, kHead, authored.data(), 4);
-    EXPECT_FLOAT_EQ(update(), 4);
-    Live_SetChildResidual(rig, kHead, nullptr, 0);
-    EXPECT_FLOAT_EQ(update(), 1);
+    const std::function<void(float)> turnHead = [&](float x) { Core_SetPoseDirection(rig, kHead, x, 0, 0); };
+    const std::function<void(float)> look = [&](float x) { Live_SetEyeQuery(rig, kFace, 0, 0, x, 0); };
+    for (const auto& [layer, turn] : {std::pair(kHead, turnHead), {kFace, look}}) {
+        const auto update = [&] {
+            Core_Update(rig, 0);
+            std::vector<float> cage(8);
+            EXPECT_EQ(Live_RigCage(rig, layer, cage.data(), 4), 1);
+            return cage[0];
+        };
+        turn(1);
+        const float posed = update();
+        const std::vector<float> sculpted(8, 3);
+        EXPECT_EQ(Live_SetChildResidual(rig, layer, sculpted.data(), 4), 1);
+        EXPECT_FLOAT_EQ(update(), posed + 3);
+        turn(0.5f);
+        update();
+        turn(1);
+        EXPECT_FLOAT_EQ(update(), posed + 3);
+        const std::vector<float> authored(8, 1);
+        Live_SetAuthoredCage(rig, layer, authored.data(), 4);
+        EXPECT_FLOAT_EQ(update(), 4);
+        Live_SetChildResidual(rig, layer, nullptr, 0);
+        EXPECT_FLOAT_EQ(update(), 1);
+    }
 }
 
 TEST(LiveCages, OfLayersThatRideOnOthers) {
@@ -193,6 +198,22 @@ TEST_F(SharedIris, LooksTheSameWhoeverMovedLast) {
             }
         EXPECT_THAT(picture(), near(expected)) << order[0] << order[1] << order[2];
     } while (std::next_permutation(std::begin(order), std::end(order)));
+}
+
+TEST_F(SharedIris, TakesAlongWhatRidesOnTheEyeInTheSameFrame) {
+    ModelData rig = data();
+    std::vector<LayerRecord>& layers = rig.layers;
+    layers.push_back(squareLayer(7, "brow", 8, 8, 40));
+    layers.push_back(squareLayer(8, "tear", 18, 18, 8));
+    rig.transportPairs = {transportPair(layers[1], layers[0]), transportPair(layers[6], layers[0]),
+                          transportPair(layers[2], layers[6]), transportPair(layers[7], layers[1])};
+    const LoadedRig loaded(rig);
+    Core_SetExpression(loaded, "blink", 1, nullptr, 0);
+    Core_Update(loaded, 0);
+    const std::vector<float> tear = loaded.shift(8);
+    EXPECT_GT(tear[1], 2);
+    Core_Update(loaded, 0);
+    EXPECT_EQ(loaded.shift(8), tear);
 }
 
 TEST_F(SharedIris, GoesTheWaysOfBothWhileTheHeadTurns) {

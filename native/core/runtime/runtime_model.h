@@ -245,7 +245,7 @@ private:
     void takeComposedCage(const ChildPlan& child, std::span<const float> cage);
     void takePoseLooks(const ChildPlan& child);
     void takeWay(LayerState& layer);
-    void bringCompanionsAlong();
+    bool bringCompanionsAlong();  // false when none has moved
     void comeAlong(const CompanionPlan& plan);
     // `vertices`: where the unified layer's are.
     void moveMember(const LayerState& unified, const PointList& vertices, LayerState& member);

@@ -34,9 +34,9 @@ void RuntimeModel::takeWay(LayerState& layer) {
 }
 
 // Everything is worked out anew when one way changes, so that it never matters who moved last.
-void RuntimeModel::bringCompanionsAlong() {
+bool RuntimeModel::bringCompanionsAlong() {
     std::vector<CompanionPlan>& companions = plan_->companions;
-    if (std::none_of(companions.begin(), companions.end(), [](const auto& plan) { return plan.layer->way->isNew; })) return;
+    if (std::none_of(companions.begin(), companions.end(), [](const auto& plan) { return plan.layer->way->isNew; })) return false;
     for (const CompanionPlan& plan : companions)
         if (plan.layer->way->vertices.empty() || isHeld(*plan.layer)) takeWay(*plan.layer);
     // A cage stays where the artist's hand holds it: its way is what is left of that without coming along.
@@ -60,6 +60,7 @@ void RuntimeModel::bringCompanionsAlong() {
         }
         if (layer.cageMoved()) evaluateLayer(layer, true);
     });
+    return true;
 }
 
 // Takes from the others' ways what moves the shared members. Of several, each fit takes what the earlier ones left.

@@ -66,6 +66,7 @@ void RuntimeModel::applyEyePoses() {
         blendEyePose(eyes, own ? eyes.headX : headX_, own ? eyes.headY : headY_, own ? eyes.gazeX : gazeX_,
                      own ? eyes.gazeY : gazeY_);
         for (std::size_t i = 0; i < eyes.gaze.size(); ++i) eyes.gaze[i] = scratchDeltas_[i] - eyes.gaze[i];
+        wearResidual(layer, 1);
         setBaseline(layer, scratchDeltas_);
         trainedEyesWait_ = true;
     }

@@ -44,6 +44,10 @@ std::int32_t tokenOf(const ChildPlan& child) {
     return static_cast<std::int32_t>((hash * 31 + child.layer->childCompositionVersion) & 0x7fffffff);
 }
 
+bool ridesOnCompanions(const ChildBatch& batch) {
+    return std::any_of(batch.parents.begin(), batch.parents.end(), [](const LayerState* parent) { return parent->way.has_value(); });
+}
+
 }  // namespace
 
 void RuntimeModel::placeParent(const LayerState& parent) {
@@ -55,14 +59,17 @@ void RuntimeModel::placeParent(const LayerState& parent) {
 
 void RuntimeModel::composeChildren() {
     for (ChildBatch& batch : plan_->batches) composeBatch(batch);
+    if (!bringCompanionsAlong()) return;
+    // One that came along with a layer of a later batch takes those with it that ride on it.
+    for (ChildBatch& batch : plan_->batches)
+        if (ridesOnCompanions(batch)) composeBatch(batch);
 }
 
 // One thread does all for a child: each step reads its basis, which the caches hold only for a while.
 void RuntimeModel::composeBatch(ChildBatch& batch) {
     const auto start = std::chrono::steady_clock::now();
     TransportPairs& pairs = engine_->transportPairs;
-    if (std::any_of(batch.parents.begin(), batch.parents.end(), [](const LayerState* parent) { return parent->way.has_value(); }))
-        bringCompanionsAlong();
+    if (ridesOnCompanions(batch)) bringCompanionsAlong();
     for (LayerState* const parent : batch.parents)
         if (!pairs.isParentFrame(parent->record->id, parent->rigVerticesVersion)) placeParent(*parent);
     for (const ChildPlan& child : batch.children)

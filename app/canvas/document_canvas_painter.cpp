@@ -205,9 +205,8 @@ Task<> DocumentCanvasPainter::readLightingShader() {
     }
     if (!alive) co_return;
     isLoadingLights_ = false;
-    if (!source) co_return;
     lightingSource_ = std::move(source);
-    if (device_) device_->picture.invalidate();
+    if (device_ && lightingSource_) device_->picture.invalidate();
     notifyListeners();
 }
 

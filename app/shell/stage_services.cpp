@@ -34,6 +34,7 @@
 #include "app/stage/view/backdrop_video.h"
 #include "app/stage/view/stage_view.h"
 #include "app/tracker/drive/tracker_drive_settings.h"
+#include "app/tracker/link/phone_link_service.h"
 #include "app/tracker/panels/library/mocap_library_panel.h"
 #include "app/tracker/panels/takes/mocap_transport_bar.h"
 #include "app/ui/kit/tool_card.h"
@@ -195,11 +196,13 @@ void registerStage(ServiceLocator& services) {
         auto& tabs = services.get<TabManager>();
         auto& orchestrator = services.get<AppOrchestrator>();
         auto& stage = services.get<StageService>();
+        const auto& phone = services.get<PhoneLinkService>();
         return std::make_unique<StageScene>(
             StageScene::Inputs{.documents = [&tabs] { return openDocuments(tabs); },
                                .current = [&tabs]() -> EditorSession* { return tabs.current(); },
                                .documentsChanged = &tabs,
-                               .isVisible = [&] { return orchestrator.workspace() == AppMode::stage || stage.isWindowShown(); }});
+                               .isVisible = [&] { return orchestrator.workspace() == AppMode::stage || stage.isWindowShown(); },
+                               .isPhoneStreaming = [&phone] { return phone.isStreaming(); }});
     });
     services.addLazy<BackdropVideo>([&services] { return std::make_unique<BackdropVideo>(services.get<StageService>()); });
     services.addLazy<StageHistory>([&services] {

@@ -65,11 +65,13 @@ struct Troupe : ServicesForTests {
     std::vector<std::unique_ptr<EditorController>> open;
     ChangeNotifier changes;
     bool isVisible = true;
+    bool isPhoneStreaming = false;
     QStringList driven;
     StageScene scene{{.documents = [this] { return documents(); },
                       .current = [this]() -> EditorSession* { return open.empty() ? nullptr : open[0].get(); },
                       .documentsChanged = &changes,
-                      .isVisible = [this] { return isVisible; }}};
+                      .isVisible = [this] { return isVisible; },
+                      .isPhoneStreaming = [this] { return isPhoneStreaming; }}};
 };
 
 TEST(StageScene, showsEachDocumentOnceAndLetsItGoWhenItIsClosed) {
@@ -252,6 +254,13 @@ TEST(StageScene, givesAHeldFaceBackToEveryDocumentUntilTheStageIsHidden) {
     troupe.isVisible = true;
     troupe.scene.onShownOrHidden();
     EXPECT_TRUE(holdsFace(1));
+
+    troupe.isPhoneStreaming = true;
+    std::swap(troupe.open[0], troupe.open[1]);
+    troupe.changes.notifyListeners();
+    EXPECT_TRUE(holdsFace(0) && holdsFace(1)) << "the phone goes on in the document that came to the front";
+    troupe.isPhoneStreaming = false;
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !holdsFace(0) && !holdsFace(1); }));
 }
 
 TEST(StageScene, remembersTheSwitchesOfADocumentThatIsTakenOff) {

@@ -147,7 +147,6 @@ void TabManager::recordRecent(DocumentTab& tab) {
 
 // ---- Closing ----
 
-/// A take that is being recorded: the document gets it only at the end.
 bool TabManager::isRecordedInto(DocumentTab& tab) const {
     return with_.recorder && with_.recorder->recordsInto(tab.editor.context().document.part<MocapLibrary>());
 }

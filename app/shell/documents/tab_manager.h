@@ -72,6 +72,8 @@ public:
     /// False when it stays open; the last tab always does.
     Task<bool> closeTab(int index);
     Task<> closeCurrent() override;
+    /// A take that is being recorded: the document gets it only at the end, and isn't saved until then.
+    bool isRecordedInto(DocumentTab& tab) const;
     /// Before the app ends. False when the user wants to stay.
     Task<bool> prepareToClose();
 
@@ -97,7 +99,6 @@ private:
 
     Task<bool> settleChanges(DocumentTabPtr only);
     Task<bool> finishModels(DocumentTabPtr only);
-    bool isRecordedInto(DocumentTab& tab) const;
 
     /// -1 for a tab that was closed.
     int indexOf(const DocumentTabPtr& tab) const;

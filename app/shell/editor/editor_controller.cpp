@@ -114,17 +114,22 @@ void EditorController::onCommand(const DocumentCommand& command) {
 SessionRestorer EditorController::putAtRest() {
     auto aside = context_.part<LookedAt>().putAside();
     PreviewHold ahead = rig_.lookAhead();
-    return SessionRestorer([aside = std::move(aside), ahead = std::move(ahead)]() mutable {
+    return SessionRestorer([this, alive = watch(), aside = std::move(aside), ahead = std::move(ahead)]() mutable {
         ahead.reset();
         aside.reset();
+        if (alive) showRig();  // an audience is not to see the resting face, not even for one picture
     });
+}
+
+void EditorController::showRig() {
+    if (rig_.isAttached()) runGuarded("EditorController: shape", [this] { rig_.bringCages(); });
 }
 
 std::shared_ptr<const void> EditorController::putOthersAside(const void* shown) {
     commands_.commitOpenEdits();
     auto looks = context_.part<LookedAt>().putAside(shown);
     PreviewHold keys = rig_.releaseKeys();
-    if (rig_.isAttached()) runGuarded("EditorController: shape", [this] { rig_.bringCages(); });
+    showRig();
     using Aside = std::pair<std::shared_ptr<const void>, PreviewHold>;
     return std::make_shared<const Aside>(std::move(looks), std::move(keys));
 }

@@ -84,6 +84,8 @@ private:
     void clearRecords();
     void clearFrame();
     void onCommand(const DocumentCommand& command);
+    /// As whoever drives it has it now, without waiting for the next frame.
+    void showRig();
     std::shared_ptr<const void> putOthersAside(const void* shown);
 
     const EditorServices with_;

@@ -1015,6 +1015,23 @@ TEST(EditorController, EditsAreSavedAndUndoneWhoeverPosesTheRigMeanwhile) {
     studio.expectEyeAt({0, 0});
 }
 
+TEST(EditorController, APerformingFaceIsThereAgainAsSoonAsItWasSaved) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    const ExpressionKeyframe blink{.name = "Blink", .deltas = {{studio.eye, std::vector<QPointF>(4, {0, -5})}}};
+    studio.document.part<ExpressionList>().add(blink);
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
+    const auto perform = [&] { applyLiveDrive(session, {.expressions = {{blink.id, 1}}}); };
+    session.part<TrackerRelease>().resume = perform;
+    perform();
+    studio.expectEyeAt({0, -5});
+    {
+        const SessionRestorer atRest = studio.editor.putAtRest();
+        expectNear(studio.eyeShift(), {0, 0});
+    }
+    expectNear(studio.eyeShift(), {0, -5});
+}
+
 TEST(EditorController, ADragKeepsNothingOfAHeadThatMovesMeanwhile) {
     RiddenEye studio;
     studio.turn(6);

@@ -16,7 +16,6 @@
 #include "app/engine/context/editor_session.h"
 #include "app/engine/context/layer_view_source.h"
 #include "app/engine/context/live_rig_port.h"
-#include "app/engine/context/looked_at.h"
 #include "app/files/depth/depth_maps.h"
 #include "app/l10n/document_messages.h"
 #include "app/l10n/stage_messages.h"
@@ -234,7 +233,7 @@ Task<> DepthBakeEngine::drawComposites(Run& run) {
     const std::function<bool()> isWanted = [&run] { return isCurrent(run); };
     co_await with_.painter.prepareInSteps(run.session.view(), run.input.size, isWanted);
     if (!isCurrent(run)) co_return;
-    const auto asAuthored = run.session.context().part<LookedAt>().putAside();
+    const SessionRestorer atRest = run.session.putAtRest();  // as the layers were drawn
     const QImage whole = compositeOf(run.session, run.input.size);
     if (whole.isNull()) throw BakeError(documentMessages().couldNotRenderTheComposite());
     run.input.composites.push_back(whole);

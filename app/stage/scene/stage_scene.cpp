@@ -16,6 +16,8 @@ namespace quillo {
 
 namespace {
 
+constexpr std::chrono::milliseconds kUntilNextFace{500};
+
 StageSceneItem* asDocument(StageItem* item) { return dynamic_cast<StageSceneItem*>(item); }
 
 /// Empty when the item isn't of a document, or of one never saved.
@@ -42,7 +44,10 @@ void StageArrangement::fitInto(QSizeF next) {
     size = next;
 }
 
-StageScene::StageScene(Inputs inputs) : with_(std::move(inputs)), isShown_(with_.isVisible()) {
+StageScene::StageScene(Inputs inputs)
+    : with_(std::move(inputs)),
+      isShown_(with_.isVisible()),
+      untilNextFace_("StageScene: face", kUntilNextFace, [this] { onTrackerFrame(face_); }) {
     if (with_.documentsChanged) documents_ = with_.documentsChanged->listen([this] { onDocumentsChanged(); });
     itself_ = listen([this] { onTrackerFrame(face_); });
     followCurrentDocument();
@@ -270,11 +275,13 @@ void StageScene::onShownOrHidden() {
         document.session->context().part<TrackerRelease>().resume();
 }
 
-/// What follows no face, or not any more, is let go of.
+/// What follows no face, or not any more, is let go of. While the phone sends, a document without a face has only come
+/// to the front, or was loaded: it gets the next one.
 void StageScene::onTrackerFrame(const TrackerFramePtr& frame) {
     face_ = frame;
     if (!takesTrackerFrames()) return;
     const bool isFace = *frame != TrackerFrame();
+    if (!isFace && with_.isPhoneStreaming()) return untilNextFace_.request();
     for (const auto& item : items_) {
         const bool wasFollowing = std::exchange(item->followsFace, isFace && item->visible && item->mocap);
         if (item->followsFace) item->drive(liveDriveFromFrame(*frame, item->kernelSchema()));

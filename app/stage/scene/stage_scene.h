@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/base/signal.h"
+#include "app/base/timers.h"
 #include "app/stage/scene/stage_item.h"
 #include "app/tracker/model/tracker_frame.h"
 
@@ -41,6 +42,7 @@ public:
         std::function<EditorSession*()> current;                // the one in front; null without one
         const ChangeNotifier* documentsChanged = nullptr;       // tells when these are others
         std::function<bool()> isVisible;                        // somebody sees the stage
+        std::function<bool()> isPhoneStreaming = [] { return false; };
     };
     explicit StageScene(Inputs inputs);
     ~StageScene();
@@ -125,6 +127,7 @@ private:
     EditorSession* followed_ = nullptr;
     LifetimeGuard guard_;
     TrackerFramePtr face_ = std::make_shared<const TrackerFrame>();  // the latest
+    Debouncer untilNextFace_;
     Subscription frames_;
     Subscription documents_;
     Subscription itself_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <QElapsedTimer>
 #include <QOpenGLContext>
 #include <QOpenGLFramebufferObject>
 #include <QOpenGLVersionFunctionsFactory>
@@ -13,6 +14,12 @@
 #include "app/stage/view/glow_filter.h"
 
 namespace quillo {
+
+namespace {
+
+constexpr int kLongestWait = 5000;  // milliseconds, for a whole figure
+
+}  // namespace
 
 /// What belongs to one rig for as long as it is shown.
 class StagePicture::Figure {
@@ -50,12 +57,19 @@ public:
         return page_->texture();
     }
 
-    bool isWhole() const { return painter_.isWhole(); }
+    /// Whether all its layers were there once, or are waited for no longer.
+    bool hasEntered() {
+        if (!sinceFirstPaint_.isValid()) sinceFirstPaint_.start();
+        hasEntered_ = hasEntered_ || painter_.isWhole() || sinceFirstPaint_.hasExpired(kLongestWait);
+        return hasEntered_;
+    }
 
     void release() {
         painter_.release();
         page_.reset();
         looksDifferent = true;
+        sinceFirstPaint_.invalidate();
+        hasEntered_ = false;
     }
 
     static void clear(Gl& gl, QSize pixels) {
@@ -71,6 +85,8 @@ private:
     DocumentCanvasPainter painter_;
     std::unique_ptr<QOpenGLFramebufferObject> page_;
     bool hasMore_ = false;  // the painter can show more than the last time
+    QElapsedTimer sinceFirstPaint_;
+    bool hasEntered_ = false;
     RepaintSignal layers_;
     Subscription painterWatch_;
     Subscription layerWatch_;
@@ -132,17 +148,17 @@ GLuint StagePicture::paint(QSizeF stage, QSize pixels) {
     const QTransform toPixels =
         QTransform::fromScale(pixels.width() / stage.width(), pixels.height() / stage.height());
     std::vector<GLuint> pages;
-    for (const StageFigure& each : shown_) pages.push_back(figures_[each.id]->paint(gl, each, toPixels, pixels));
+    for (const StageFigure& each : shown_) {
+        Figure& figure = *figures_[each.id];
+        const GLuint page = figure.paint(gl, each, toPixels, pixels);
+        if (figure.hasEntered()) pages.push_back(page);
+    }
     if (!layers_) layers_ = std::make_unique<GlowFilter>(gl);
     target_->bind();
     Figure::clear(gl, pixels);
     for (const GLuint page : pages) layers_->show(page, QRectF(QPointF(), pixels), pixels, 1, {});
     gl.glBindFramebuffer(GL_FRAMEBUFFER, before);
     return target_->texture();
-}
-
-bool StagePicture::isWhole() const {
-    return std::ranges::all_of(shown_, [this](const StageFigure& each) { return figures_.at(each.id)->isWhole(); });
 }
 
 void StagePicture::beginCopy() {

@@ -29,7 +29,8 @@ struct StageFigure {
     bool operator==(const StageFigure&) const = default;
 };
 
-/// The lit rigs alone, on nothing. Paints only when something changed; a picture can be sent to other programs.
+/// The lit rigs alone, on nothing. Each enters as a whole, however long its layers take to reach the graphics card.
+/// Paints only when something changed; a picture can be sent to other programs.
 /// Listeners hear when there is more to see than the last picture shows.
 class StagePicture : public ChangeNotifier {
 public:
@@ -45,9 +46,6 @@ public:
     /// The texture with the stage's picture in so many pixels; premultiplied, its first row at the bottom. The OpenGL
     /// context must be current; the framebuffer in use is the same afterwards.
     GLuint paint(QSizeF stage, QSize pixels);
-
-    /// Whether the last picture has everything of every rig.
-    bool isWhole() const;
 
     /// Begins to copy the last picture, which takes the graphics card a moment. Nothing when it was copied before.
     void beginCopy();

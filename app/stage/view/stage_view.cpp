@@ -28,7 +28,6 @@ constexpr double kLongestFrameSide = 1920;
 constexpr int kBetweenFrames = 33;   // milliseconds, of a stage that moves
 constexpr int kBetweenStills = 1000;
 constexpr int kCopyTime = 4;  // for the graphics card
-constexpr int kUntilWhole = 3000;  // other programs wait no longer for the first whole picture
 constexpr double kWheelStep = 1.08;
 constexpr int kChecker = 14;
 constexpr int kUntilSettled = 500;  // milliseconds in which a new window finds its size
@@ -389,9 +388,8 @@ void StageView::scheduleFrame() {
     if (!sendsFrames()) {
         frameTimer_.stop();
         sinceFrame_.invalidate();
-        sinceStart_.invalidate();
         isDirty_ = true;
-        isCopying_ = wasWhole_ = false;
+        isCopying_ = false;
         return;
     }
     const int wait = untilFrame();
@@ -407,15 +405,12 @@ void StageView::proceedWithFrames() {
 }
 
 void StageView::copyFrame() {
-    if (!sinceStart_.isValid()) sinceStart_.start();
     sinceFrame_.start();
     isDirty_ = false;
-    const bool isPainted = runGuarded("StageView: spout capture failed", [this] {
+    isCopying_ = runGuarded("StageView: spout capture failed", [this] {
         paintPicture();
-        wasWhole_ = wasWhole_ || picture_.isWhole() || sinceStart_.hasExpired(kUntilWhole);
-        if (wasWhole_) picture_.beginCopy();
+        picture_.beginCopy();
     });
-    isCopying_ = isPainted && wasWhole_;
     if (!isCopying_) isDirty_ = true;
 }
 

@@ -115,8 +115,6 @@ private:
     QElapsedTimer sinceFrame_;
     bool isDirty_ = true;  // since the last frame
     bool isCopying_ = false;
-    QElapsedTimer sinceStart_;  // of sending
-    bool wasWhole_ = false;  // since then; no frame is sent before
 
     ListenerScope rigs_;
     ListenerScope listeners_;

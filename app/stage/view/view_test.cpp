@@ -51,44 +51,71 @@ QImage filled(QSize size, QColor color) {
     return image;
 }
 
-/// Two documents over each other, as other programs receive them: on nothing, the first row at the top.
-TEST(StagePicture, showsEveryFigureWhereItStands) {
-    QOpenGLContext context;
-    context.setFormat(canvasSurfaceFormat());
-    ASSERT_TRUE(context.create());
-    QOffscreenSurface surface;
-    surface.setFormat(context.format());
-    surface.create();
-    ASSERT_TRUE(context.makeCurrent(&surface));
-
-    PaintedDocument red(20, 20), blue(20, 20);
-    red.addLayer({.id = 1}, filled({20, 20}, Qt::red));
-    blue.addLayer({.id = 1}, filled({20, 20}, Qt::blue));
-    StagePicture picture;
-    const auto pixelsWith = [&](QPointF bluePlace) {
-        picture.setFigures({{.id = 1, .source = &red, .toStage = QTransform::fromTranslate(10, 0)},
-                            {.id = 2, .source = &blue, .toStage = QTransform::fromTranslate(bluePlace.x(), bluePlace.y())}});
-        QImage copy;
-        for (int i = 0; i == 0 || (i < 500 && !picture.isWhole()); ++i) {  // pictures reach the card between the paints
-            QCoreApplication::processEvents();
-            context.makeCurrent(&surface);
-            picture.paint({100, 50}, {100, 50});
-        }
+/// What other programs receive of a stage.
+struct SentPicture {
+    SentPicture() {
+        context.setFormat(canvasSurfaceFormat());
+        EXPECT_TRUE(context.create());
+        surface.setFormat(context.format());
+        surface.create();
+    }
+    ~SentPicture() {
+        context.makeCurrent(&surface);
+        picture.release();
+    }
+    /// Pictures of layers reach the card between the paints.
+    QImage paint(QSize stage) {
+        QCoreApplication::processEvents();
+        context.makeCurrent(&surface);
+        picture.paint(stage, stage);
         picture.beginCopy();
+        QImage copy;
         picture.takeCopy([&](std::span<const uchar> rgba, QSize size) {
             copy = QImage(rgba.data(), size.width(), size.height(), QImage::Format_RGBA8888_Premultiplied).copy();
         });
         return copy;
+    }
+
+    QOpenGLContext context;
+    QOffscreenSurface surface;
+    StagePicture picture;
+};
+
+/// Two documents over each other, on nothing, the first row at the top.
+TEST(StagePicture, showsEveryFigureWhereItStands) {
+    SentPicture sent;
+    PaintedDocument red(20, 20), blue(20, 20);
+    red.addLayer({.id = 1}, filled({20, 20}, Qt::red));
+    blue.addLayer({.id = 1}, filled({20, 20}, Qt::blue));
+    const auto expectBlueAt = [&](QPoint place, QPoint redPoint) {
+        sent.picture.setFigures({{.id = 1, .source = &red, .toStage = QTransform::fromTranslate(10, 0)},
+                                 {.id = 2, .source = &blue, .toStage = QTransform::fromTranslate(place.x(), place.y())}});
+        const auto isThere = [&](const QImage& copy) {
+            return copy.pixelColor(place + QPoint(2, 5)) == QColor(Qt::blue) && copy.pixelColor(redPoint) == QColor(Qt::red) &&
+                   copy.pixelColor(60, 40).alpha() == 0;
+        };
+        bool wasThere = false;
+        for (int i = 0; i < 500 && !wasThere; ++i) wasThere = isThere(sent.paint({100, 50}));
+        EXPECT_TRUE(wasThere);
     };
-    const QImage first = pixelsWith({25, 10});
-    EXPECT_EQ(first.pixelColor(12, 2), QColor(Qt::red));
-    EXPECT_EQ(first.pixelColor(27, 15), QColor(Qt::blue));
-    EXPECT_EQ(first.pixelColor(60, 40).alpha(), 0);
-    const QImage moved = pixelsWith({70, 30});
-    EXPECT_EQ(moved.pixelColor(27, 15), QColor(Qt::red));
-    EXPECT_EQ(moved.pixelColor(75, 45), QColor(Qt::blue));
-    context.makeCurrent(&surface);
-    picture.release();
+    expectBlueAt({25, 10}, {12, 2});
+    expectBlueAt({70, 30}, {27, 15});
+}
+
+TEST(StagePicture, aFigureEntersAsAWhole) {
+    constexpr int kLayers = 20, kSide = 4000;
+    SentPicture sent;
+    PaintedDocument wide(kLayers * kSide, kSide);
+    const QImage large = filled({kSide, kSide}, Qt::red);  // takes a while to get ready
+    for (int i = 0; i < kLayers; ++i) wide.addLayer({.id = i + 1, .x = i * kSide}, large);
+    sent.picture.setFigures({{.id = 1, .source = &wide, .toStage = QTransform::fromScale(0.001, 0.001)}});
+    int seen = 0;
+    for (int paints = 0; paints < 5000 && seen == 0; ++paints) {
+        sent.picture.followLayers();  // it moves meanwhile
+        const QImage copy = sent.paint({4 * kLayers, 4});
+        for (int i = 0; i < kLayers; ++i) seen += copy.pixelColor(4 * i + 2, 2).alpha() > 0;
+    }
+    EXPECT_EQ(seen, kLayers);
 }
 
 /// Half a second of one colour, in a form that needs no compression.

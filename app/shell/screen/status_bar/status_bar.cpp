@@ -71,7 +71,8 @@ StatusDocument statusOf(const TabManager& documents) {
             .files = &tab.files(),
             .layers = &tab.editor.context().document.layers,
             .isEmpty = tab.isOpening || tab.isEmpty(),
-            .readyMs = tab.editor.rig().lastReadyMs()};
+            .readyMs = tab.editor.rig().lastReadyMs(),
+            .isRecordedInto = documents.isRecordedInto(tab)};
 }
 
 StatusBar::StatusBar(Inputs inputs, QWidget* parent)
@@ -167,10 +168,11 @@ View StatusBar::savedState(const StatusDocument& document) {
     if (!document.files) return {};
     const DocumentFileState& files = watch(*document.files);
     if (document.isEmpty) return {};
+    const bool isSaved = !files.isModified() && !document.isRecordedInto;
     const QString state = files.path().isEmpty() ? documentMessages().notSavedYet()
-                          : files.isModified()   ? documentMessages().notSaved()
-                                                 : commonMessages().saved();
-    const auto& since = files.isModified() ? files.modifiedAt() : files.savedAt();
+                          : isSaved              ? commonMessages().saved()
+                                                 : documentMessages().notSaved();
+    const auto& since = isSaved ? files.savedAt() : files.modifiedAt();
     return small(state).tooltip(since ? commonMessages().firstSecondText(state, relativeAgeText(since->toLocalTime()))
                                       : QString());
 }

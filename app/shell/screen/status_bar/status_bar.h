@@ -25,6 +25,7 @@ struct StatusDocument {
     const LayerModel* layers = nullptr;
     bool isEmpty = true;
     std::optional<double> readyMs = {};  // that its model took to build
+    bool isRecordedInto = false;
 };
 StatusDocument statusOf(const TabManager& documents);
 

@@ -34,6 +34,7 @@ struct Shown {
     FrameTimings timings;
     DocumentFileState files;
     LayerModel layers;
+    bool isRecordedInto = false;
     QWidget window;
     StatusBar bar{
         {.line = line,
@@ -43,8 +44,12 @@ struct Shown {
          .documents = documents,
          .document =
              [this] {
-                 return StatusDocument{
-                     .timings = &timings, .files = &files, .layers = &layers, .isEmpty = false, .readyMs = 412.4};
+                 return StatusDocument{.timings = &timings,
+                                       .files = &files,
+                                       .layers = &layers,
+                                       .isEmpty = false,
+                                       .readyMs = 412.4,
+                                       .isRecordedInto = isRecordedInto};
              }},
         &window};
     std::optional<ShownPanel> shown;
@@ -69,6 +74,11 @@ TEST(StatusBar, tellsWhatHappensAndWhatItCosts) {
     studio.files.setPath("Ginkgo.qilproject");
     ShownPanel::settle();
     EXPECT_TRUE(studio.shown->says("Saved"));
+    studio.isRecordedInto = true;
+    studio.documents.notifyListeners();
+    ShownPanel::settle();
+    EXPECT_TRUE(studio.shown->says("Not saved"));
+    studio.isRecordedInto = false;
     studio.files.markModified();
     studio.line.show("Grin was mirrored");
     ShownPanel::settle();

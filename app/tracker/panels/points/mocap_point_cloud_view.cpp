@@ -107,8 +107,9 @@ PointCloudPainting MocapPointCloudView::painting() const {
 
 void MocapPointCloudView::paint(QPainter& painter) {
     fitZoom();
-    if (!hasFace()) return painter.fillRect(rect(), theme().colors.bgPanel);
-    painter.fillRect(rect(), Qt::black);
+    // At 150 % its edge may lie within a pixel of the screen, which nobody else paints.
+    painter.fillRect(rect().adjusted(0, 0, 1, 1), hasFace() ? QColor(Qt::black) : theme().colors.bgPanel);
+    if (!hasFace()) return;
     painting().paint(painter, size(), theme());
 }
 

@@ -9,6 +9,7 @@
 #include "app/engine/context/live_rig_port.h"
 #include "app/engine/context/looked_at.h"
 #include "app/rig/model/point_deltas.h"
+#include "app/rig/model/poses/pose_bindings.h"
 
 namespace quillo {
 
@@ -73,6 +74,7 @@ private:
             const std::optional<KeptShape> present = keptShapeOf(document, id);
             if (!layer || !present || present->own.size() != layer->shape.own.size()) continue;
             layer->shown = looksOf(document, id).value_or(layer->shown);
+            if (!document.part<PoseBindings>().isBound(id)) layer->shape = aloneShapeOf(std::move(layer->shape));
             taken->shifts.set(id, shiftTo(shapeInMoment(document, id, *present), layer->shape));
             before_.shapes.set(id, *present);
             after_.shapes.set(id, layer->shape);
@@ -155,7 +157,8 @@ void ShownMoment::putAside() {
     layersAside_.clear();
     if (!now_) return;
     for (const auto& [id, layer] : now_->layers)
-        if (const auto present = looksOf(session_.document, id)) layersAside_.set(id, {*present, *present, {}});
+        if (const auto present = looksOf(session_.document, id))
+            layersAside_.set(id, {*present, *present, keptShapeOf(session_.document, id).value_or(KeptShape())});
     switchTo(nullptr);
     for (auto& [id, layer] : layersAside_) layer.kept = looksOf(session_.document, id).value_or(layer.kept);
     session_.liveRig.pushEditNow();
@@ -163,12 +166,28 @@ void ShownMoment::putAside() {
 
 void ShownMoment::bringBack() {
     if (!aside_) return;
-    now_ = std::exchange(aside_, nullptr);
+    now_ = onKeyframes(std::exchange(aside_, nullptr));
     for (const auto& [id, layer] : layersAside_)
         if (const auto present = looksOf(session_.document, id))
             setLooks(session_.document, id, carried(*present, layer.kept, layer.shown));
     showShifts(session_.document, now_->shifts);
     session_.liveRig.pushEditNow();
+}
+
+/// What keyframes of head and eyes have taken meanwhile is below the moment from now on, and comes back with no key.
+ShownMoment::MomentPtr ShownMoment::onKeyframes(const MomentPtr& moment) const {
+    std::shared_ptr<Moment> changed;
+    for (const auto& [id, aside] : layersAside_) {
+        const std::optional<KeptShape> present = keptShapeOf(session_.document, id);
+        if (!present || present == aside.shape || present->own.size() != aside.shape.own.size()) continue;
+        if (present->own != aside.shape.own && present->eyes != EyeStance::posed) continue;  // an expression has a copy
+        if (!changed) changed = std::make_shared<Moment>(*moment);
+        KeptShape& shape = changed->layers.get(id)->shape;
+        if (const ShownShifts::Shift* const shift = moment->shifts.get(id))
+            changed->shifts.set(id, shiftTo(sumOf(sumOf(wholeShapeOf(shape), shift->own), shift->departure), *present));
+        shape = *present;
+    }
+    return changed ? changed : moment;
 }
 
 void ShownMoment::end() { lookedAt_.end(this); }

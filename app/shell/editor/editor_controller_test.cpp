@@ -876,6 +876,36 @@ TEST(EditorController, NothingThatIsKeptHoldsTheMomentThatIsLookedAt) {
     }
 }
 
+TEST(EditorController, AKeyOfAClipBringsNothingBackThatAnotherEditTookWhileItWasLookedAt) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    const LayerDeltas aside{{studio.eye, std::vector<QPointF>(4, {9, 0})}};
+    const AnimationClip glance{.layerId = studio.eye, .keys = {{.deltas = aside}}};
+    studio.document.part<ClipStore>().add(glance);
+    session.document.selection.select(studio.eye);
+    const std::function<void()> edits[] = {
+        [&] { poses.addPoseKeyframe(studio.pose, {0.5, 0}, std::nullopt, 0); },
+        [&] { poses.addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0); },
+        [&] {
+            session.commands.push(std::make_unique<UnbindChildCommand>(studio.document, studio.eye, studio.pose));
+        },
+    };
+    for (const auto& edit : edits) {
+        SCOPED_TRACE(&edit - edits);
+        studio.turn(6);
+        studio.edit(studio.eye, {0, 3});
+        session.part<ClipTriggerEngine>().seekTo(glance.id, 0);
+        edit();
+        const std::optional<KeptShape> kept = keptShapeOf(studio.document, studio.eye);
+        session.part<ClipEditor>().addKey(glance.id);
+        EXPECT_EQ(keptShapeOf(studio.document, studio.eye), kept);
+        expectNear(studio.document.part<ClipStore>().findById(glance.id)->keys.back().deltas.get(studio.eye)->front(),
+                   {9, 0});
+        session.part<ClipTriggerEngine>().endSeeking();
+    }
+}
+
 TEST(EditorController, AnExpressionIsSavedWhoseEyesLookLikeAGaze) {
     RiddenEye studio;
     EditorContext& session = studio.editor.context();
@@ -1054,6 +1084,7 @@ TEST(EditorController, WhatIsSculptedOnAHeadStaysInSightWhileATakeTurnsItAndAfte
     studio.expectEyeAt({0, 6});
     session.commands.undo();
     studio.expectEyeAt({7, 0});
+    EXPECT_EQ(session.part<ManualHeadPose>().angles(), HeadAngles());  // the pads tell where the head is
     session.commands.redo();
     studio.expectEyeAt({0, 6});
 }

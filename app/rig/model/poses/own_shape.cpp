@@ -84,11 +84,16 @@ std::vector<QPointF> shapeInMoment(DocumentState& document, int layer, const Kep
     return shift ? sumOf(sumOf(wholeShapeOf(shape), shift->own), shift->departure) : wholeShapeOf(shape);
 }
 
+KeptShape aloneShapeOf(KeptShape shape) {
+    if (!shape.departure.residual.empty()) shape.reshape(wholeShapeOf(shape));
+    shape.departure = {};
+    return shape;
+}
+
 void standAlone(DocumentState& document, int layer) {
     std::optional<KeptShape> shape = keptShapeOf(document, layer);
     if (!shape) return;
-    if (!shape->departure.residual.empty()) shape->reshape(wholeShapeOf(*shape));
-    shape->departure = {};
+    shape = aloneShapeOf(std::move(*shape));
     setKeptShape(document, layer, *shape);
     auto& cages = document.part<MeshStore>();
     cages.followRig(cages.firstCageOfLayer(layer)->id(), shapeInMoment(document, layer, *shape));

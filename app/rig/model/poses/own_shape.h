@@ -42,7 +42,9 @@ void showShifts(DocumentState& document, ShownShifts::Layers shifts);
 /// The whole shape with the moment that is shown.
 std::vector<QPointF> shapeInMoment(DocumentState& document, int layer, const KeptShape& shape);
 
-/// For a layer whose last binding has gone: what was sculpted on it belongs to its own shape now.
+/// Of a layer that rides on nothing: what was sculpted on it belongs to its own shape.
+KeptShape aloneShapeOf(KeptShape shape);
+/// For a layer whose last binding has gone.
 void standAlone(DocumentState& document, int layer);
 
 /// Adds what the hand has changed of the layer as it is shown: to its own shape or, where others have turned it and

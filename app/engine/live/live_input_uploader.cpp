@@ -109,6 +109,7 @@ void LiveInputUploader::keepShape(int layer, const Sent& was, qint64 knownBefore
     const std::vector<QPointF> departure = emptyForNone(departureOf(*cage, sent));
     // What a keyframe took or gave back is shown with that keyframe now.
     if (was.residual.value_or(std::vector<QPointF>()) != departure) return;
+    core_.Core_Update(before, 0);  // it may have been turned since its last frame
     floats_.resize(2 * std::size_t(cage->pointCount()));
     if (engine_.Live_RigCage(before, layer, floats_.data(), cage->pointCount()))
         sent.stays = {*pose, sumOf(pointsOf(floats_), departure, -1)};

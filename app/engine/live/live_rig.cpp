@@ -300,11 +300,11 @@ void LiveRig::switchModel(std::unique_ptr<LiveModelSession> session, const LiveM
     model_->afterReadBack = [this] { mirrorLiveState(*model_); };
     sentToPackages_ = {};
     mirrored_.vertexLayers.clear();
+    if (old) old->finishUpdate(false);
     uploader_.reset(inputs, old ? old->model() : nullptr);
     seenReadBack_ = model_->readBackVersion();
     isNewModel_ = true;
     if (old) {
-        old->finishUpdate(false);
         with_.engine.bindings().Live_CarryOver(model_->model(), old->model());
         retire(std::move(old));
     } else {

@@ -12,11 +12,11 @@ namespace {
 
 bool isHeld(const LayerState& layer) { return !layer.cageOverride.empty(); }
 
-// A member's own cage moved it in this frame, but back to where it was drawn.
-bool cameToRest(const LayerState& member) {
+bool isAsDrawn(const LayerState& layer) {
     constexpr float kLeast = 0.01f;  // pixels
-    return member.rigDirty && !isHeld(member) &&
-           std::all_of(member.ownDeltas.begin(), member.ownDeltas.end(), [](float d) { return std::abs(d) < kLeast; });
+    const PointList& rest = layer.record->rest;
+    return std::equal(layer.rigVertices.begin(), layer.rigVertices.end(), rest.begin(), rest.end(),
+                      [](float a, float b) { return std::abs(a - b) < kLeast; });
 }
 
 }  // namespace
@@ -99,8 +99,15 @@ void RuntimeModel::followMembers() {
         const std::vector<LayerState*>& all = member.unifiedLayers;
         const auto moved =
             std::find_if(all.begin(), all.end(), [](const LayerState* unified) { return unified->rigDirty; });
-        if (moved == all.end() && member.layer->evaluatedOwnVersion >= 0 && !cameToRest(*member.layer)) continue;
+        // One with a cage shows its own shape when its unified layers have none, and theirs when it has none.
+        const bool movesItself = member.layer->nodeCount() > 0;
+        const bool cameToRest = movesItself && member.layer->rigDirty && isAsDrawn(*member.layer);
+        if (moved == all.end() && member.layer->evaluatedOwnVersion >= 0 && !cameToRest) continue;
         const CostTimer timer(moved == all.end() ? *all.front() : **moved, kCostMemberBindings);
+        if (movesItself && std::all_of(all.begin(), all.end(), [](const LayerState* unified) { return isAsDrawn(*unified); })) {
+            evaluateLayer(*member.layer, true);
+            continue;
+        }
         if (all.size() == 1) moveMember(*all.front(), all.front()->rigVertices, *member.layer);
         else moveSharedMember(member);
         member.layer->takeEvaluation();

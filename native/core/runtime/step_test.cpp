@@ -468,18 +468,23 @@ TEST(Frame, MembersFollowTheirUnifiedLayer) {
     EXPECT_THAT(riding.moved(3), allBy(2, 2));
 }
 
-TEST(Frame, MembersWithACageComeBackToTheirUnifiedLayer) {
+TEST(Frame, MembersWithACageShowTheirOwnShapeOrThatOfTheirUnifiedLayer) {
     ModelData rig = squares(0);
     rig.layers = {squareLayer(1, "eyes", 8, 8, 8), squareLayer(2, "iris", 10, 10, 4)};
     rig.memberBindings = {memberBinding(rig.layers[0], rig.layers[1])};
     rig.expressions = {expression("look", {{1, shift(2, 1)}}), expression("wink", {{2, shift(0, 3)}})};
     Running model(rig);
-    for (const auto& [wink, by] : {std::pair{0, 1}, {1, 3}, {0, 1}}) {
-        model.setExpression(0, 1, {}, false);
-        model.setExpression(1, float(wink), {}, false);
+    const auto expectAfter = [&](int expression, float weight, float x, float y) {
+        model.setExpression(expression, weight, {}, false);
         model.update(kFrame);
-        EXPECT_THAT(model.moved(2), allBy(wink ? 0 : 2, float(by))) << wink;
-    }
+        EXPECT_THAT(model.moved(2), allBy(x, y)) << expression << " at " << weight;
+    };
+    expectAfter(0, 1, 2, 1);
+    expectAfter(1, 1, 0, 3);
+    expectAfter(1, 0, 2, 1);
+    expectAfter(1, 1, 0, 3);
+    expectAfter(0, 0.5f, 1, 0.5f);
+    expectAfter(0, 0, 0, 3);
 }
 
 // --- Physics --------------------------------------------------------------------------------------

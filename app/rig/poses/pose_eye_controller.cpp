@@ -81,10 +81,14 @@ PoseEyeController::PoseEyeController(EditorContext& session)
       head_(session.part<ManualHeadPose>()),
       turnEnds_(session.commands.openEditsMustEnd().listen([this] { endTurn(); })),
       removals_(document_.part<LayerChanges>().removed.listen([this](int layer) {
-          if (document_.part<PoseDirectionState>().find(layer)) unposed_.insert(layer);
+          const auto& eyes = document_.part<EyeQueries>();
+          if (document_.part<PoseDirectionState>().find(layer) || eyes.find(layer) || eyes.findPerformed(layer))
+              latecomers_.insert(layer);
       })) {
-    poseChanges_.listen(document_.part<PoseKeyframeStore>(), [this] { turnPosedAgain(); });
-    poseChanges_.listen(document_.part<MeshStore>(), [this] { turnPosedAgain(); });
+    const auto turn = [this] { turnLatecomers(); };
+    poseChanges_.listen(document_.part<PoseKeyframeStore>(), turn);
+    poseChanges_.listen(document_.part<EyeKeyframeStore>(), turn);
+    poseChanges_.listen(document_.part<MeshStore>(), turn);
     const auto follow = [this] { followEyeKeyframes(session_.engine.bindings(), document_); };
     poseChanges_.listen(document_.part<EyeKeyframeStore>(), follow);
     poseChanges_.listen(document_.part<EyeQueries>(), follow);
@@ -95,7 +99,7 @@ void PoseEyeController::reset() {
     selectedPose_.reset();
     selectedEyeKeyframe_.reset();
     beforeTurn_.reset();
-    unposed_.clear();
+    latecomers_.clear();
     latestPoses_.clear();
     relax.reset();
     notifyListeners();
@@ -167,7 +171,7 @@ bool PoseEyeController::hasFittingPose(int poseLayer) const {
 
 bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
     if (!hasFittingPose(poseLayer)) {
-        unposed_.insert(poseLayer);
+        latecomers_.insert(poseLayer);
         return false;
     }
     auto& directions = document_.part<PoseDirectionState>();
@@ -191,10 +195,13 @@ void PoseEyeController::bringUp(int poseLayer, PoseDirection direction) {
     directions.set(poseLayer, direction);
 }
 
-void PoseEyeController::turnPosedAgain() {
-    unposed_.eraseIf([this](int layer) {
-        if (!hasFittingPose(layer)) return false;
-        document_.part<PoseDirectionState>().set(layer, padsDirection());
+/// They go where the pads stand.
+void PoseEyeController::turnLatecomers() {
+    latecomers_.eraseIf([this](int layer) {
+        const PoseDirection pads = padsDirection();
+        if (hasFittingPose(layer)) document_.part<PoseDirectionState>().set(layer, pads);
+        else if (isTurnedEye(layer)) document_.part<EyeQueries>().set(layer, {pads.direction, head_.gaze()});
+        else return false;
         return true;
     });
 }
@@ -260,14 +267,15 @@ void PoseEyeController::followGaze(QPointF head, QPointF gaze) {
     session_.liveRig.requestFrame();
 }
 
-/// Those with a keyframe that fits them.
+/// Whether it has a keyframe that fits it.
+bool PoseEyeController::isTurnedEye(int layer) const {
+    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+    return cage && anyFits(document_.part<EyeKeyframeStore>().keyframesOf(layer), cage->pointCount());
+}
+
 std::vector<int> PoseEyeController::turnedEyes() const {
-    const auto& keyframes = document_.part<EyeKeyframeStore>();
-    std::vector<int> layers = keyframes.eyeKeyframeLayerIds();
-    std::erase_if(layers, [&](int layer) {
-        const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
-        return !cage || !anyFits(keyframes.keyframesOf(layer), cage->pointCount());
-    });
+    std::vector<int> layers = document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds();
+    std::erase_if(layers, [this](int layer) { return !isTurnedEye(layer); });
     return layers;
 }
 

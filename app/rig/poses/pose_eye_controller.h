@@ -123,7 +123,7 @@ private:
     bool setDirection(int poseLayer, PoseDirection direction);
     void bringUp(int poseLayer, PoseDirection direction);
     bool hasFittingPose(int poseLayer) const;
-    void turnPosedAgain();
+    void turnLatecomers();
     PoseDirection padsDirection() const;
     struct Turned {
         RigTurn rig;
@@ -133,6 +133,7 @@ private:
     };
     Turned turned() const;
     void turnPads(QPointF head, double roll);
+    bool isTurnedEye(int layer) const;
     std::vector<int> turnedEyes() const;
     void capture(int poseLayer, PoseKeyframe& keyframe);
     void takeEyes(int layer, const std::function<QString(std::vector<QPointF>)>& key);
@@ -151,7 +152,7 @@ private:
     std::optional<QString> selectedPose_;  // may be gone, and come back
     std::optional<QString> selectedEyeKeyframe_;
     std::optional<Turned> beforeTurn_;  // while one is under way
-    OrderedSet<int> unposed_;  // pose layers that were turned without a pose that fits, or that were deleted
+    OrderedSet<int> latecomers_;  // layers that were deleted, or turned without a pose that fits
     OrderedMap<int, QString> latestPoses_;  // that each pose layer stood in
     Subscription turnEnds_, removals_;
     ListenerScope poseChanges_;

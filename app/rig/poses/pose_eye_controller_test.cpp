@@ -176,7 +176,7 @@ TEST(PoseEyeController, UndoSelectsNoOtherPose) {
     EXPECT_EQ(rig.controller.selectedPoseKeyframe(), 4);
 }
 
-TEST(PoseEyeController, TurnsALayerAsThePadsStandOnceItHasAPose) {
+TEST(PoseEyeController, TurnsALayerAsThePadsStandOnceItHasAPoseOrComesBack) {
     HeadRig rig;
     const auto& directions = rig.document.part<PoseDirectionState>();
     const auto turnPads = [&](double yaw) {
@@ -194,6 +194,12 @@ TEST(PoseEyeController, TurnsALayerAsThePadsStandOnceItHasAPose) {
     turnPads(0);
     rig.putCage(kHead);
     EXPECT_EQ(*directions.find(kHead), PoseDirection());
+
+    auto& eyes = rig.document.part<EyeQueries>();
+    eyes.perform(kFace, {{0.5, 0}, {1, 0}});
+    rig.document.part<LayerChanges>().removed.notify(kFace);
+    rig.document.part<EyeKeyframeStore>().add(kFace, {.deltas = Points(4)});
+    EXPECT_EQ(eyes.shownQueryOf(kFace), EyeQuery()) << "nobody performs any more when it comes back";
 }
 
 TEST(PoseEyeController, RefusesAnUpdateOntoAnotherPose) {

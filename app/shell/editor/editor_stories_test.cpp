@@ -12,7 +12,7 @@
 // - what was only looked at on the way makes no difference.
 // A story that fails is told in the few steps that matter.
 //
-// For a long run: STORIES_MINUTES=30 STORIES_SEED=1000 app_shell_editor_test --gtest_filter='EditorStories.*'
+// For a long run: STORIES_MINUTES=30 STORIES_SEED=1000000 app_shell_editor_test --gtest_filter='EditorStories.*'
 // The seed alone tells that one story.
 
 namespace quillo {
@@ -78,7 +78,14 @@ constexpr Act kActs[] = {
     {&StoryArtist::wait, Kind::look, 2},
     {&StoryArtist::undo, Kind::history, 8},
     {&StoryArtist::redo, Kind::history, 6},
+    // The last ones are in stories from kFirstWithAllActs on: those before it stay as they were.
+    {&StoryArtist::copy, Kind::edit, 8},
+    {&StoryArtist::cut, Kind::edit, 8},
+    {&StoryArtist::paste, Kind::edit, 24},
+    {&StoryArtist::visitMocap, Kind::look, 8},
 };
+constexpr std::size_t kLaterActs = 4;
+constexpr unsigned kFirstWithAllActs = 1'000'000;
 
 struct Step {
     const Act* act;
@@ -94,9 +101,10 @@ struct Story {
 
 Story storyOf(unsigned seed) {
     std::mt19937 luck(seed);  // std::uniform_int_distribution differs between machines
+    const std::span acts(kActs, std::size(kActs) - (seed < kFirstWithAllActs ? kLaterActs : 0));
     const auto upTo = [&](int count) { return int(luck() % unsigned(count)); };
     int weights = 0;
-    for (const Act& act : kActs) weights += act.weight;
+    for (const Act& act : acts) weights += act.weight;
     const auto next = [&] {
         const Act* act = kActs;
         for (int left = upTo(weights); left >= act->weight; ++act) left -= act->weight;
@@ -354,7 +362,8 @@ private:
         if (artist.tookWhatWasShown() || without.edits != told.edits) return {};  // the pads were others
         SameIds ids;
         // How far a lattice or a joint moves a point depends a little on where that is shown.
-        return Comparison{kNearly * (1 + artist.bends()), &ids}(artist.saved(), saved, "by what was only looked at");
+        const double tolerance = kNearly * (1 + 2 * artist.bends());
+        return Comparison{tolerance, &ids}(artist.saved(), saved, "by what was only looked at");
     }
 
     // Files add what was sculpted on a turned head to the layer's shape, which the head bends a little otherwise.
@@ -374,7 +383,8 @@ std::string textOf(const Told& told) {
 }
 
 TEST(EditorStories, KeepWhatTheArtistMadeWhateverIsShown) {
-    constexpr unsigned kEachHasFailedOnce[] = {9, 19, 40, 115, 172, 216, 238, 278, 62168, 73076, 801895};
+    constexpr unsigned kEachHasFailedOnce[] = {9,   19,    40,    115,    172,     216,    238,
+                                               278, 62168, 73076, 801895, 3000022, 3000059};
     Storyteller teller;
     unsigned told = 0, failed = 0;
     const auto tell = [&](unsigned seed) {

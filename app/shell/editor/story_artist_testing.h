@@ -66,6 +66,7 @@ struct StoryStudio : ServicesForTests {
     ProjectLoader loader{sections, workers, preferences, &notices};
     ProjectSaver saver{sections, nullptr};
     QTemporaryDir folder;
+    LayerClipboard copiedElsewhere;  // in another tab, before each story
 };
 
 class StoryArtist {
@@ -115,9 +116,12 @@ public:
         endLookingAtClip(0, {});
         settle();
         finish(studio_.saver.saveDocumentToPath(editor_, project));
+        copy(kHead, {});
+        studio_.copiedElsewhere = studio_.clipboard;
     }
 
     void open(const QString& project) {
+        studio_.clipboard = studio_.copiedElsewhere;
         EXPECT_TRUE(valueOf(studio_.loader.loadProject(editor_, project)));
         editor_.setActive(true);
     }
@@ -182,6 +186,12 @@ public:
         releaseKeys(0, {});
         endPerformance(0, {});
         if (!head().isNull()) turnTo(QPointF(), std::nullopt);
+        for (const Cage* cage : std::vector(record<MeshStore>().cagesByLayer())) {  // a copied head turns alone
+            const PoseDirection* const direction = record<PoseDirectionState>().find(cage->layerId());
+            if (!direction || direction->direction.isNull()) continue;
+            editor_.context().document.selection.select(cage->layerId());
+            turnTo(QPointF(), std::nullopt);
+        }
         if (!gaze().isNull()) turnTo(std::nullopt, QPointF());
     }
 
@@ -315,6 +325,26 @@ public:
         return QStringLiteral("deletes the layer \"%1\"").arg(name);
     }
 
+    QString copy(int which, QPointF) {
+        const std::optional<int> layer = layerAt(which);
+        if (!layer) return {};
+        editor_.context().document.selection.select(*layer);
+        editor_.layerEdits().copyLayer();
+        return QStringLiteral("copies the %1").arg(nameOf(*layer));
+    }
+    QString cut(int which, QPointF) {
+        const std::optional<int> layer = layerAt(which);
+        if (!layer) return {};
+        const QString name = nameOf(*layer);
+        editor_.context().document.selection.select(*layer);
+        editor_.layerEdits().cutLayer();
+        return QStringLiteral("cuts the %1").arg(name);
+    }
+    QString paste(int, QPointF) {
+        if (!editor_.layerEdits().pasteLayers()) return {};
+        return QStringLiteral("pastes the %1").arg(nameOf(*selected()));
+    }
+
     QString unite(int, QPointF) {
         const std::optional<int> eye = layerAt(kEye), mouth = layerAt(kMouth);
         if (!eye || !mouth || layerAt(kUnited)) return {};
@@ -353,14 +383,14 @@ public:
     QString addPose(int, QPointF) {
         const std::optional<int> layer = layerAt(kHead);
         if (!layer) return {};
-        noteHeadOfOthers();
+        noteKeyframe();
         if (!poses().addPoseKeyframe(*layer, head(), std::nullopt, 0)) return {};
         return QStringLiteral("adds a head pose at %1").arg(text(head()));
     }
     QString updatePose(int, QPointF) {
         const std::optional<int> layer = layerAt(kHead);
         if (!layer) return {};
-        noteHeadOfOthers();
+        noteKeyframe();
         if (poses().selectedPoseKeyframe() == 0 && !head().isNull()) return {};  // "Base", as above
         if (!poses().updatePoseKeyframe(*layer, head(), 0)) return {};
         return QStringLiteral("updates the head pose to what is shown at %1").arg(text(head()));
@@ -369,7 +399,7 @@ public:
         const std::optional<int> layer = layerAt(kHead);
         const int count = layer ? int(record<PoseKeyframeStore>().keyframesOf(*layer).size()) : 0;
         if (count == 0) return {};
-        noteHeadOfOthers();
+        noteKeyframe();
         poses().applyPoseKeyframe(*layer, which % count);
         return QStringLiteral("shows head pose %1").arg(which % count + 1);
     }
@@ -402,7 +432,7 @@ public:
         const auto& keyframes = record<EyeKeyframeStore>();
         if (!eye || keyframes.keyframesOf(*eye).empty()) return {};
         const int index = which % int(keyframes.keyframesOf(*eye).size());
-        noteHeadOfOthers();
+        noteKeyframe();
         poses().applyEyeKeyframe(*eye, QString(keyframes.keyframesOf(*eye)[std::size_t(index)].id));
         return QStringLiteral("shows eye keyframe %1").arg(index + 1);
     }
@@ -433,16 +463,16 @@ public:
         const std::size_t index = std::size_t(which) % expressions.size();
         const QString name = expressions[index].name;
         expected_ = [this, deltas = expressions[index].deltas](Json& shapes) {
-            for (const int each : {kFace, kMouth, kEye, kHair, kUnited}) {
-                const std::optional<int> layer = layerAt(each);
-                if (!layer || !cageOf(*layer)) continue;
-                const std::vector<QPointF> drawn(std::size_t(cageOf(*layer)->pointCount()));
-                std::vector<QPointF> shape = deltas.valueOr(*layer, drawn);
+            for (const Cage* cage : record<MeshStore>().cagesByLayer()) {
+                const int layer = cage->layerId();
+                if (nameOf(layer) == QStringLiteral("head")) continue;
+                const std::vector<QPointF> drawn(std::size_t(cage->pointCount()));
+                std::vector<QPointF> shape = deltas.valueOr(layer, drawn);
                 if (shape == drawn)  // eyes are as their keyframes have them then
                     shape = eyeShape(editor_.context().engine.bindings(),
-                                     record<EyeKeyframeStore>().keyframesOf(*layer), int(drawn.size()), {});
+                                     record<EyeKeyframeStore>().keyframesOf(layer), cage->pointCount(), {});
                 shape.resize(drawn.size());
-                shapes[keyOf(*layer)] = pointsToJson(shape);
+                shapes[keyOf(layer)] = pointsToJson(shape);
             }
         };
         part<ExpressionController>().select(QString(expressions[index].id));
@@ -580,6 +610,18 @@ public:
         slider.end();
         return QStringLiteral("moves %1 toward base and back").arg(which % 2 ? "the pose" : "the expression");
     }
+    /// As the studio's services do it.
+    QString visitMocap(int, QPointF) {
+        tookWhatWasShown_ |= hasOpenEdit();
+        tool_.set(AppTool::select);
+        auto& player = part<MocapController>();
+        for (const AppMode entered : {AppMode::physical, AppMode::image}) studio_.workspace.enterWorkspace(entered);
+        if (player.mode() != MocapSourceMode::live) player.letGoOfFace();
+        endLiveDrive(editor_.context());
+        show();
+        looksAtClip_ = false;
+        return QStringLiteral("goes to Mocap and back");
+    }
     QString wait(int, QPointF) {
         settle();
         return QStringLiteral("waits");
@@ -662,18 +704,18 @@ private:
 
     // ---- Layers ----
 
-    std::optional<int> layerNamed(QLatin1StringView name) {
-        std::optional<int> found;
+    /// Copies have the name, too, with something after it.
+    std::optional<int> layerNamed(const char* name, int which = 0) {
+        std::vector<int> found;
         if (const LayerDocument* tree = std::as_const(editor_.context().document.layers).document())
             forEachLayer(tree->rootLayers, [&](const LayerNode& layer) {
-                if (!found && nameOf(layer) == name) found = layer.id;
+                if (nameOf(layer).startsWith(QLatin1StringView(name))) found.push_back(layer.id);
             });
-        return found;
+        return found.empty() ? std::nullopt : std::optional(found[std::size_t(which) % found.size()]);
     }
-    std::optional<int> layerNamed(const char* name) { return layerNamed(QLatin1StringView(name)); }
     std::optional<int> layerAt(int which) {
         constexpr const char* kNames[kLayers] = {"face", "eye", "mouth", "head", "hair", "united image"};
-        return layerNamed(kNames[which % kLayers]);
+        return layerNamed(kNames[which % kLayers], which / kLayers);
     }
     QRectF areaOfLayer(int which) {
         const QRectF areas[kLayers] = {{20, 30, 160, 160}, {60, 70, 50, 40}, {70, 130, 60, 30},
@@ -717,6 +759,7 @@ private:
         if (tool_.value() != tool) tool_.set(tool);
     }
     void drag(QPointF from, std::initializer_list<QPointF> to) {
+        shapedForOthers_ |= part<LiveDriveTakers>().isHeadDriven;
         const QPointF start(PointerPress::kClickDistance, 0);  // a drag begins there, without a jump
         CanvasPointer pointer = at(from);
         editor_.pointer().press(pointer);
@@ -762,11 +805,11 @@ private:
         auto& mocap = part<MocapController>();
         if (mocap.mode() == MocapSourceMode::live) return false;
         auto& manual = part<ManualHeadPose>();
-        const std::optional<int> eye = layerAt(kEye);
-        const auto shape = eye ? keptShapeOf(editor_.context().document, *eye) : std::nullopt;
-        // Another gaze takes back what was shaped while the eyes looked ahead, as they are without the others.
-        const bool isShaped = shape && (shape->eyes != EyeStance::posed || !shape->departure.residual.empty());
-        if (head || gaze == this->gaze() || isShaped) noteHeadOfOthers();
+        if (head || gaze == this->gaze() || gaze == ownGaze_) noteHeadOfOthers();
+        if (gaze) {
+            tookWhatWasShown_ |= shapedForOthers_;  // another gaze takes back what was shaped, but not on a turned head
+            ownGaze_ = *gaze;
+        }
         poses().turn([&] {
             if (head)
                 manual.setHeadPose(mocap.currentFrame()->headTransform,
@@ -790,6 +833,11 @@ private:
     }
     /// Poses take the head as whoever turns it has it, and a hand turns it on from there.
     void noteHeadOfOthers() { tookWhatWasShown_ |= part<LiveDriveTakers>().isHeadDriven; }
+    /// Keyframes take, or take back, what was sculpted on a turned head, whoever had turned it.
+    void noteKeyframe() {
+        noteHeadOfOthers();
+        tookWhatWasShown_ |= shapedForOthers_;
+    }
 
     // ---- Clips ----
 
@@ -818,6 +866,8 @@ private:
     int bends_ = 0;
     bool looksAtClip_ = false;
     bool tookWhatWasShown_ = false;
+    bool shapedForOthers_ = false;
+    QPointF ownGaze_;  // where the eyes would look without others
     std::function<void(Json&)> expected_;
 };
 

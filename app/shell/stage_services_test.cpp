@@ -215,6 +215,14 @@ TEST(StageScene, givesBackAGuestsRigWhenTheFaceEnds) {
     const auto tracked = places();
     EXPECT_GT(std::abs(tracked.first - rest.first), 1);
     EXPECT_GT(std::abs(tracked.second - rest.second), 1);
+
+    StageItem& item = *troupe.scene.items()[0];
+    item.visible = false;
+    troupe.scene.notifyListeners();
+    places();
+    item.visible = true;
+    troupe.scene.notifyListeners();
+    EXPECT_NEAR(model.vertices(kHead)[0], tracked.first, 0.01) << "before anybody sees it at rest";
     mocap.reset();
     const auto after = places();
     EXPECT_NEAR(after.first, rest.first, 0.01);

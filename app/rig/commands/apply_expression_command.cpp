@@ -59,7 +59,7 @@ bool ApplyExpressionCommand::applyTo(int layerId, const ExpressionKeyframe& expr
     }
     const std::vector<QPointF> drawn(pointCount);
     KeptShape shape{.own = stored ? *stored : drawn};
-    const bool hasEyeKeyframes = !document_.part<EyeKeyframeStore>().keyframesOf(layerId).empty();
+    const bool hasEyeKeyframes = anyFits(document_.part<EyeKeyframeStore>().keyframesOf(layerId), int(pointCount));
     if (hasEyeKeyframes && shape.own == drawn) shape = {.own = before.own, .eyes = EyeStance::posed};
     setKeptShape(document_, layerId, std::move(shape));
     setLayerLook(document_, layerId,

@@ -397,6 +397,7 @@ TEST_F(RigCommandsTest, AnExpressionSetsEveryOrdinaryLayer) {
     meshes.setCageDeltas("cage_2", movedBy(1));
     meshes.setCageDeltas("cage_3", movedBy(1));
     document.part<PoseBindings>().bind(kFace, kHead);
+    document.part<EyeKeyframeStore>().add(kEye, {.deltas = Points(3)});  // of another cage
     document.part<ExpressionList>().update(
         "smile", [](ExpressionKeyframe& smile) { smile.appearance.opacity.set(kFace, 0.25); });
 

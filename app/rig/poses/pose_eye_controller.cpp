@@ -82,8 +82,8 @@ PoseEyeController::PoseEyeController(EditorContext& session)
       turnEnds_(session.commands.openEditsMustEnd().listen([this] { endTurn(); })),
       removals_(document_.part<LayerChanges>().removed.listen([this](int layer) {
           const auto& eyes = document_.part<EyeQueries>();
-          if (document_.part<PoseDirectionState>().find(layer) || eyes.find(layer) || eyes.findPerformed(layer))
-              latecomers_.insert(layer);
+          const bool isTurned = document_.part<PoseDirectionState>().find(layer) || eyes.find(layer) || eyes.findPerformed(layer);
+          if (isTurned && !latecomers_.contains(layer)) latecomers_.set(layer, handsDirection());
       })) {
     const auto turn = [this] { turnLatecomers(); };
     poseChanges_.listen(document_.part<PoseKeyframeStore>(), turn);
@@ -171,7 +171,7 @@ bool PoseEyeController::hasFittingPose(int poseLayer) const {
 
 bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
     if (!hasFittingPose(poseLayer)) {
-        latecomers_.insert(poseLayer);
+        latecomers_.set(poseLayer, std::nullopt);
         return false;
     }
     auto& directions = document_.part<PoseDirectionState>();
@@ -195,15 +195,25 @@ void PoseEyeController::bringUp(int poseLayer, PoseDirection direction) {
     directions.set(poseLayer, direction);
 }
 
-/// They go where the pads stand.
+/// They go where the pads stand. A head that looked elsewhere, since the pads turned another one, still does so.
 void PoseEyeController::turnLatecomers() {
-    latecomers_.eraseIf([this](int layer) {
+    latecomers_.eraseIf([this](int layer, const std::optional<PoseDirection>& before) {
         const PoseDirection pads = padsDirection();
-        if (hasFittingPose(layer)) document_.part<PoseDirectionState>().set(layer, pads);
-        else if (isTurnedEye(layer)) document_.part<EyeQueries>().set(layer, {pads.direction, head_.gaze()});
-        else return false;
+        if (hasFittingPose(layer)) {
+            if (before != pads) document_.part<PoseDirectionState>().set(layer, pads);
+        } else if (isTurnedEye(layer)) {
+            document_.part<EyeQueries>().set(layer, {pads.direction, head_.gaze()});
+        } else {
+            return false;
+        }
         return true;
     });
+}
+
+std::optional<PoseDirection> PoseEyeController::handsDirection() const {
+    const auto& takers = session_.part<LiveDriveTakers>();
+    if (takers.isHeadDriven && !takers.isHeadByHand) return std::nullopt;
+    return padsDirection();
 }
 
 PoseDirection PoseEyeController::padsDirection() const {

@@ -125,6 +125,7 @@ private:
     bool hasFittingPose(int poseLayer) const;
     void turnLatecomers();
     PoseDirection padsDirection() const;
+    std::optional<PoseDirection> handsDirection() const;  // none while somebody else turns the head
     struct Turned {
         RigTurn rig;
         std::optional<int> poseLayer;
@@ -152,7 +153,8 @@ private:
     std::optional<QString> selectedPose_;  // may be gone, and come back
     std::optional<QString> selectedEyeKeyframe_;
     std::optional<Turned> beforeTurn_;  // while one is under way
-    OrderedSet<int> latecomers_;  // layers that were deleted, or turned without a pose that fits
+    /// Layers that were deleted, with handsDirection() then, or turned without a pose that fits.
+    OrderedMap<int, std::optional<PoseDirection>> latecomers_;
     OrderedMap<int, QString> latestPoses_;  // that each pose layer stood in
     Subscription turnEnds_, removals_;
     ListenerScope poseChanges_;

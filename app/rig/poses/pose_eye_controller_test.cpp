@@ -195,11 +195,21 @@ TEST(PoseEyeController, TurnsALayerAsThePadsStandOnceItHasAPoseOrComesBack) {
     rig.putCage(kHead);
     EXPECT_EQ(*directions.find(kHead), PoseDirection());
 
+    auto& takers = rig.context.part<LiveDriveTakers>();
+    turnPads(0.25);  // another head
+    for (const bool byPhone : {false, true}) {
+        takers.isHeadDriven = byPhone;
+        takers.isHeadByHand = !byPhone;
+        rig.document.part<LayerChanges>().removed.notify(kHead);
+        rig.putCage(kHead);
+        EXPECT_EQ(directions.find(kHead)->direction.x(), byPhone ? 0.25 : 0) << "as it was, unless a phone had it";
+    }
+
     auto& eyes = rig.document.part<EyeQueries>();
     eyes.perform(kFace, {{0.5, 0}, {1, 0}});
     rig.document.part<LayerChanges>().removed.notify(kFace);
     rig.document.part<EyeKeyframeStore>().add(kFace, {.deltas = Points(4)});
-    EXPECT_EQ(eyes.shownQueryOf(kFace), EyeQuery()) << "nobody performs any more when it comes back";
+    EXPECT_EQ(eyes.shownQueryOf(kFace), (EyeQuery{{0.25, 0}, {}})) << "nobody performs any more when it comes back";
 }
 
 TEST(PoseEyeController, RefusesAnUpdateOntoAnotherPose) {

@@ -796,14 +796,20 @@ private:
 
     // ---- Head and eyes ----
 
+    /// As the pads show them.
     QPointF head() {
+        if (isTracked()) return headYawPitchFromTransform(part<MocapController>().currentFrame()->headTransform);
         return QPointF(part<ManualHeadPose>().angles().yaw, part<ManualHeadPose>().angles().pitch) / kDirectionRadians;
     }
-    QPointF gaze() { return part<ManualHeadPose>().gaze(); }
+    QPointF gaze() {
+        return isTracked() ? gazeFromEyeLook(part<MocapController>().currentFrame()->blendShapes)
+                           : part<ManualHeadPose>().gaze();
+    }
+    bool isTracked() { return part<MocapController>().mode() == MocapSourceMode::live; }
     /// As the pads do it, which follow a phone.
     bool turnTo(std::optional<QPointF> head, std::optional<QPointF> gaze) {
         auto& mocap = part<MocapController>();
-        if (mocap.mode() == MocapSourceMode::live) return false;
+        if (isTracked()) return false;
         auto& manual = part<ManualHeadPose>();
         if (head || gaze == this->gaze() || gaze == ownGaze_) noteHeadOfOthers();
         if (gaze) {

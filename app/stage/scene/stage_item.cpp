@@ -82,6 +82,10 @@ void StageSceneItem::drive(const LiveDriveRequest& request) {
     if (isOpen()) applyLiveDrive(context(), request, trackedParts(context()));
 }
 
+void StageSceneItem::showNow() {
+    if (isOpen()) runGuarded("StageSceneItem", [this] { context().part<LiveRig>().bringCages(); });
+}
+
 void StageSceneItem::letGo() {
     if (isOpen()) endLiveDrive(context());
 }
@@ -136,6 +140,10 @@ void StageRuntimeItem::drive(const LiveDriveRequest& request) {
     if (!model_) return;
     model_->applyDriveRequest(request);
     isDriven_ = true;
+}
+
+void StageRuntimeItem::showNow() {
+    if (model_ && std::exchange(isDriven_, false)) runGuarded("StageRuntimeItem", [this] { model_->updateNow(0); });
 }
 
 void StageRuntimeItem::letGo() {

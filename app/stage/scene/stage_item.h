@@ -52,6 +52,8 @@ public:
     virtual void attach() = 0;
     virtual void release() = 0;
     virtual void drive(const LiveDriveRequest& request) = 0;
+    /// Shows at once what drives it, and not with the next frame.
+    virtual void showNow() = 0;
     /// It looks as it did before a face drove it.
     virtual void letGo() = 0;
     /// The input of its trained kernel; none without one.
@@ -82,6 +84,7 @@ public:
     void attach() override;
     void release() override;
     void drive(const LiveDriveRequest& request) override;
+    void showNow() override;
     void letGo() override;
     std::optional<KernelSchema> kernelSchema() const override;
     QString label() const override;
@@ -105,6 +108,7 @@ public:
     void attach() override;
     void release() override;
     void drive(const LiveDriveRequest& request) override;
+    void showNow() override;
     void letGo() override;
     std::optional<KernelSchema> kernelSchema() const override;
     QString label() const override;

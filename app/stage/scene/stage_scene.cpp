@@ -284,9 +284,12 @@ void StageScene::onTrackerFrame(const TrackerFramePtr& frame) {
     if (!isFace && with_.isPhoneStreaming()) return untilNextFace_.request();
     for (const auto& item : items_) {
         const bool wasFollowing = std::exchange(item->followsFace, isFace && item->visible && item->mocap);
-        if (item->followsFace) item->drive(liveDriveFromFrame(*frame, item->kernelSchema()));
-        // A document may have been driven before it came; a guest goes on driving its own rig.
-        else if (wasFollowing || asDocument(item.get())) item->letGo();
+        if (item->followsFace) {
+            item->drive(liveDriveFromFrame(*frame, item->kernelSchema()));
+            if (!wasFollowing) item->showNow();  // the audience is not to see it at rest first
+        } else if (wasFollowing || asDocument(item.get())) {
+            item->letGo();  // a document may have been driven before it came; a guest goes on driving its own rig
+        }
     }
 }
 

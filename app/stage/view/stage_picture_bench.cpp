@@ -113,6 +113,7 @@ public:
     void release() override {}
     void letGo() override {}
     void drive(const LiveDriveRequest&) override {}
+    void showNow() override {}
     std::optional<KernelSchema> kernelSchema() const override { return std::nullopt; }
     QString label() const override { return {}; }
 

@@ -166,7 +166,7 @@ void ShownMoment::putAside() {
 
 void ShownMoment::bringBack() {
     if (!aside_) return;
-    now_ = onKeyframes(std::exchange(aside_, nullptr));
+    now_ = onOtherKeys(std::exchange(aside_, nullptr));
     for (const auto& [id, layer] : layersAside_)
         if (const auto present = looksOf(session_.document, id))
             setLooks(session_.document, id, carried(*present, layer.kept, layer.shown));
@@ -174,18 +174,23 @@ void ShownMoment::bringBack() {
     session_.liveRig.pushEditNow();
 }
 
-/// What keyframes of head and eyes have taken meanwhile is below the moment from now on, and comes back with no key.
-ShownMoment::MomentPtr ShownMoment::onKeyframes(const MomentPtr& moment) const {
+/// What another key has taken meanwhile is below the moment from now on, and comes back with no key of the clip.
+ShownMoment::MomentPtr ShownMoment::onOtherKeys(const MomentPtr& moment) const {
     std::shared_ptr<Moment> changed;
     for (const auto& [id, aside] : layersAside_) {
-        const std::optional<KeptShape> present = keptShapeOf(session_.document, id);
-        if (!present || present == aside.shape || present->own.size() != aside.shape.own.size()) continue;
-        if (present->own != aside.shape.own && present->eyes != EyeStance::posed) continue;  // an expression has a copy
+        const KeptShape &before = moment->layers.get(id)->shape, &edited = aside.shape;
+        std::optional<KeptShape> present = keptShapeOf(session_.document, id);
+        if (!present || present == edited || present->own.size() != before.own.size()) continue;
         if (!changed) changed = std::make_shared<Moment>(*moment);
-        KeptShape& shape = changed->layers.get(id)->shape;
+        // What was edited at the moment has gone into a keyframe of head or eyes; an expression has a copy.
+        const bool isCopied = present->own != edited.own && present->eyes != EyeStance::posed;
         if (const ShownShifts::Shift* const shift = moment->shifts.get(id))
-            changed->shifts.set(id, shiftTo(sumOf(sumOf(wholeShapeOf(shape), shift->own), shift->departure), *present));
-        shape = *present;
+            changed->shifts.set(
+                id, shiftTo(sumOf(sumOf(wholeShapeOf(isCopied ? edited : before), shift->own), shift->departure),
+                            *present));
+        if (isCopied)
+            present->own = sumOf(std::move(present->own), sumOf(wholeShapeOf(edited), wholeShapeOf(before), -1), -1);
+        changed->layers.get(id)->shape = std::move(*present);
     }
     return changed ? changed : moment;
 }

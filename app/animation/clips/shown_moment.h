@@ -60,7 +60,7 @@ private:
     struct Layer {
         LayerMoment::Looks kept;  // as the artist has it
         LayerMoment::Looks shown;
-        KeptShape shape;  // before it was looked at, or since a keyframe of head or eyes took it
+        KeptShape shape;  // before it was looked at, or since another key took it
     };
     struct Moment {
         int look = 0;
@@ -74,7 +74,7 @@ private:
     void lookAt(MomentPtr moment);
     void putAside();
     void bringBack();
-    MomentPtr onKeyframes(const MomentPtr& moment) const;
+    MomentPtr onOtherKeys(const MomentPtr& moment) const;
     void switchTo(MomentPtr moment);
     void goOn(const MomentPtr& before, const MomentPtr& madeWith, const Shapes& seen);
 

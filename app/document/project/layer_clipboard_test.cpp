@@ -4,7 +4,6 @@
 
 #include "app/document/commands/command_stack.h"
 #include "app/document/project/full_document_testing.h"
-#include "app/rig/model/live/pose_direction_state.h"
 #include "app/rig/model/poses/pose_bindings.h"
 
 using namespace quillo;
@@ -95,7 +94,6 @@ TEST_F(LayerClipboardTest, APoseLayerComesWithWhatFollowsIt) {
     const auto& keyframes = other.document.part<PoseKeyframeStore>().keyframesOf(ids["Head"]);
     ASSERT_EQ(keyframes.size(), 2u);
     EXPECT_THAT(keyframes[1].overrides, ElementsAre(Pair(ids["Face"], movedBy(3))));
-    EXPECT_TRUE(other.document.part<PoseDirectionState>().find(ids["Head"])) << "it shows its pose for a head ahead";
     EXPECT_EQ(other.document.part<MeshStore>().firstCageOfLayer(ids["Face"])->ownDeltas(), movedBy(kFace));
     EXPECT_EQ(other.document.layers.looks().offsetOf(ids["Face"]).value(), QPointF());
 }

@@ -8,7 +8,6 @@
 #include "app/l10n/common_messages.h"
 #include "app/rig/commands/capture_look.h"
 #include "app/rig/model/expressions/expression_list.h"
-#include "app/rig/model/live/pose_direction_state.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
@@ -78,15 +77,11 @@ public:
         for (const auto& [child, pose] : remapPoseBindings(rig.bindings, ids_)) bindChild(document_, child, pose);
         for (const auto& [layer, unkeyed] : rig.unkeyedShapes)
             if (const int* copy = ids_.layers.get(layer)) shapeByHand(document_, *copy, unkeyed);
-        auto& poses = document_.part<PoseKeyframeStore>();
         for (const auto& [layer, keyframes] : rig.poseKeyframes) {
-            const int* const copy = ids_.layers.get(layer);
-            if (!copy) continue;
             std::vector<PoseKeyframe> copies;
             for (const PoseKeyframe& keyframe : keyframes) copies.push_back(remapPoseKeyframe(keyframe, ids_));
-            poses.setKeyframes(*copy, std::move(copies));
-            // It looks ahead, as in a project that is opened.
-            if (poses.findAt(*copy, {})) document_.part<PoseDirectionState>().set(*copy, {});
+            if (const int* copy = ids_.layers.get(layer))
+                document_.part<PoseKeyframeStore>().setKeyframes(*copy, std::move(copies));
         }
         for (const ExpressionKeyframe& expression : rig.expressions)
             ids_.expressions.set(expression.id, makeTimestampedId("expr"));

@@ -171,12 +171,14 @@ void LiveInputUploader::sendDirection(int layer, Sent& sent) {
     if (!turned) return;
     const PoseDirection pose = looksAhead_ ? PoseDirection() : *turned;
     if (sent.pose == pose) return;
-    core_.Core_SetPoseDirection(model_, layer, float(pose.direction.x()), float(pose.direction.y()),
-                                radians(pose.roll));
+    const bool isPosed = core_.Core_SetPoseDirection(model_, layer, float(pose.direction.x()),
+                                                     float(pose.direction.y()), radians(pose.roll)) == kCoreOk;
     sent.pose = pose;
-    sent.cage.reset();
-    sent.residual.reset();
-    sent.owed.clear();
+    if (isPosed) {  // else the model has no pose of it yet, and shows the same as before
+        sent.cage.reset();
+        sent.residual.reset();
+        sent.owed.clear();
+    }
     if (!looksAhead_ && sent.stays && sent.stays->at != pose) sent.stays.reset();
     sentAny_ = true;
 }

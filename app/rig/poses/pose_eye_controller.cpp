@@ -12,6 +12,7 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/session/engine_session_holder.h"
 #include "app/engine/session/eye_shape.h"
 #include "app/l10n/pose_messages.h"
@@ -195,19 +196,22 @@ void PoseEyeController::bringUp(int poseLayer, PoseDirection direction) {
     directions.set(poseLayer, direction);
 }
 
-/// They go where the pads stand. A head that looked elsewhere, since the pads turned another one, still does so.
+/// They go where the pads stand, as do new heads that have a pose for a head ahead. A head that looked elsewhere, since
+/// the pads turned another one, still does so.
 void PoseEyeController::turnLatecomers() {
-    latecomers_.eraseIf([this](int layer, const std::optional<PoseDirection>& before) {
-        const PoseDirection pads = padsDirection();
-        if (hasFittingPose(layer)) {
-            if (before != pads) document_.part<PoseDirectionState>().set(layer, pads);
-        } else if (isTurnedEye(layer)) {
-            document_.part<EyeQueries>().set(layer, {pads.direction, head_.gaze()});
-        } else {
-            return false;
-        }
-        return true;
-    });
+    auto& directions = document_.part<PoseDirectionState>();
+    const auto& poses = document_.part<PoseKeyframeStore>();
+    for (const auto& [layer, keyframes] : poses.lists())
+        if (!directions.find(layer) && poses.findAt(layer, {})) latecomers_.set(layer, std::nullopt);
+
+    const PoseDirection pads = padsDirection();
+    for (const auto& [layer, before] : OrderedMap(latecomers_)) {
+        const bool isHead = hasFittingPose(layer);
+        if (!isHead && !isTurnedEye(layer)) continue;
+        if (!latecomers_.erase(layer)) continue;  // turning the one before has told of changes, too
+        if (!isHead) document_.part<EyeQueries>().set(layer, {pads.direction, head_.gaze()});
+        else if (before != pads) directions.set(layer, pads);
+    }
 }
 
 std::optional<PoseDirection> PoseEyeController::handsDirection() const {
@@ -251,6 +255,13 @@ void PoseEyeController::endTurn() {
         selectedEyeKeyframe_ = turned.eyeKeyframe;
         document_.part<LooksByHand>().set(turned.looks);
     };
+    // A key of a clip that is looked at lies on top of these shapes: it is aside while they go.
+    const auto shapeAs = [this](const KeptShapes& shapes) {
+        for (const auto& [layer, shape] : shapes) setKeptShape(document_, layer, shape);
+    };
+    shapeAs(before.rig.shapes);
+    const auto aside = session_.part<LookedAt>().putAside();
+    shapeAs(after.rig.shapes);
     session_.commands.push(std::make_unique<ValueChangeCommand<Turned>>(ValueChange<Turned>{
         .before = std::move(before), .after = std::move(after), .setValue = set, .onChanged = [this] { onRestored(); }}));
     document_.part<MeshNotices>().warning.notify(poseMessages().whatYouShapedWasInNoPose());

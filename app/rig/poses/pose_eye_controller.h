@@ -153,7 +153,7 @@ private:
     std::optional<QString> selectedPose_;  // may be gone, and come back
     std::optional<QString> selectedEyeKeyframe_;
     std::optional<Turned> beforeTurn_;  // while one is under way
-    /// Layers that were deleted, with handsDirection() then, or turned without a pose that fits.
+    /// Layers that were deleted, with handsDirection() then, or turned without a pose that fits, and new heads.
     OrderedMap<int, std::optional<PoseDirection>> latecomers_;
     OrderedMap<int, QString> latestPoses_;  // that each pose layer stood in
     Subscription turnEnds_, removals_;

@@ -207,9 +207,31 @@ TEST(PoseEyeController, TurnsALayerAsThePadsStandOnceItHasAPoseOrComesBack) {
 
     auto& eyes = rig.document.part<EyeQueries>();
     eyes.perform(kFace, {{0.5, 0}, {1, 0}});
+    eyes.setStance(kFace, EyeStance::posed);
     rig.document.part<LayerChanges>().removed.notify(kFace);
-    rig.document.part<EyeKeyframeStore>().add(kFace, {.deltas = Points(4)});
+    rig.document.part<EyeKeyframeStore>().add(kFace, {.deltas = Points(4, {3, 0})});
     EXPECT_EQ(eyes.shownQueryOf(kFace), (EyeQuery{{0.25, 0}, {}})) << "nobody performs any more when it comes back";
+
+    turnPads(0.5);
+    constexpr int kCopy = 4;
+    rig.putCage(kCopy);
+    rig.poses.add(kCopy, {.deltas = Points(4)});
+    EXPECT_EQ(*directions.find(kCopy), (PoseDirection{{0.5, 0}, 0}));
+}
+
+TEST(PoseEyeController, UndoTurnsThePadsToWhereAPhoneHadTheHead) {
+    HeadRig rig;
+    constexpr int kOther = 4;  // a head without poses, which nobody turns
+    rig.add(std::make_unique<PoseLayerNode>(LayerFields{.id = kOther, .width = 100, .height = 100}));
+    rig.putCage(kOther);
+    rig.putCage(kHead);
+    for (const double yaw : {0.0, 0.5}) rig.poses.add(kHead, {.dir = {yaw, 0}, .deltas = Points(4)});
+    rig.context.part<LiveDriveTakers>().isHeadDriven = true;
+    rig.document.part<PoseDirectionState>().set(kHead, {{0.5, 0}, 0});
+    rig.shape(kHead, {5, 0});
+    rig.controller.applyPoseKeyframe(kHead, 0);
+    rig.commands.undo();
+    EXPECT_NEAR(rig.context.part<ManualHeadPose>().angles().yaw, 0.5 * kDirectionRadians, 1e-6);
 }
 
 TEST(PoseEyeController, RefusesAnUpdateOntoAnotherPose) {

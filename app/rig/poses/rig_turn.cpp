@@ -6,6 +6,7 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/tracker/drive/live_drive.h"
 
 namespace quillo {
@@ -32,10 +33,13 @@ RigTurn rigTurnOf(EditorContext& session) {
     for (const int layer : document.part<EyeKeyframeStore>().eyeKeyframeLayerIds())
         turn.eyes.set(layer, document.part<EyeQueries>().shownQueryOf(layer));
 
-    // A phone turns them without the pads.
+    // A phone turns them without the pads: all heads that have poses.
     const auto& takers = session.part<LiveDriveTakers>();
-    if (takers.isHeadDriven && !takers.isHeadByHand && !turn.directions.empty())
-        turn.head = headAnglesOf(turn.directions.begin()->second);
+    const auto& poses = document.part<PoseKeyframeStore>();
+    const auto head = std::ranges::find_if(
+        turn.directions, [&](const auto& turned) { return !poses.keyframesOf(turned.first).empty(); });
+    if (takers.isHeadDriven && !takers.isHeadByHand && head != turn.directions.end())
+        turn.head = headAnglesOf(head->second);
     if (takers.isGazeDriven && !takers.isGazeByHand && !turn.eyes.empty()) turn.gaze = turn.eyes.begin()->second.gaze;
     return turn;
 }

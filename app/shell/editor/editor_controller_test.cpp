@@ -886,6 +886,8 @@ TEST(EditorController, AKeyOfAClipBringsNothingBackThatAnotherEditTookWhileItWas
     session.document.selection.select(studio.eye);
     const std::function<void()> edits[] = {
         [&] { poses.addPoseKeyframe(studio.pose, {0.5, 0}, std::nullopt, 0); },
+        [&] { poses.applyPoseKeyframe(studio.pose, 0); },
+        [&] { session.part<ExpressionController>().createNamed(); },
         [&] { poses.addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0); },
         [&] {
             session.commands.push(std::make_unique<UnbindChildCommand>(studio.document, studio.eye, studio.pose));
@@ -1105,6 +1107,20 @@ TEST(EditorController, AHeadPoseGivesAndTakesBackWhatWasSculptedWhereverTheHeadI
     session.commands.redo();
     ASSERT_TRUE(waitForModel());
     studio.expectEyeAt({0, 0});
+}
+
+TEST(EditorController, AHeadStaysAsItWasSculptedWhenItGetsItsFirstPose) {
+    RiddenEye studio;
+    studio.document.part<PoseKeyframeStore>().setKeyframes(studio.pose, {});
+    studio.document.part<PoseDirectionState>().clear();
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
+    studio.edit(studio.pose, {7, 0});
+    studio.editor.context().part<PoseEyeController>().addPoseKeyframe(studio.pose, {}, std::nullopt, 0);
+    studio.show();
+    expectNear(studio.eyeDelta(), {7, 0});
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(false)));
+    studio.show();
+    expectNear(studio.eyeDelta(), {7, 0});
 }
 
 TEST(EditorController, KeepsWhatTheArtistShapedWhileAClipPlays) {

@@ -175,7 +175,7 @@ TEST(CageBuilder, ANewOutlineEndsTheDragOfANode) {
     session.tool.startOutline();
     const std::vector<QPointF> before = session.tool.build().nodes;
     ASSERT_GT(before.size(), 4u);
-    session.tool.press({before.back()});
+    session.tool.press({before.front()});
     session.tool.setOutline(5, 90);
     const std::vector<QPointF> nodes = session.tool.build().nodes;
     ASSERT_LT(nodes.size(), before.size());

@@ -618,6 +618,7 @@ public:
         for (const AppMode entered : {AppMode::physical, AppMode::image}) studio_.workspace.enterWorkspace(entered);
         if (player.mode() != MocapSourceMode::live) player.letGoOfFace();
         endLiveDrive(editor_.context());
+        if (isTracked()) phone_.notify(std::make_shared<const TrackerFrame>(*player.currentFrame()));  // it goes on
         show();
         looksAtClip_ = false;
         return QStringLiteral("goes to Mocap and back");

@@ -58,7 +58,7 @@ class BakeRenderer final : public OffscreenCoverRenderer {};
 std::vector<StageDocument> openDocuments(TabManager& tabs) {
     std::vector<StageDocument> documents;
     for (const DocumentTabPtr& tab : tabs.tabs())
-        documents.push_back({&tab->editor, tab, tab->name(), tab->files().path()});
+        documents.push_back({&tab->editor, tab, tab->title, tab->files().path()});
     return documents;
 }
 

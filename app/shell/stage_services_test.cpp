@@ -416,7 +416,7 @@ TEST(StageHistory, fitsEveryStepIntoTheWindowAsItIs) {
 TEST(StageItemsPanel, listsTheLayersAsTheyAre) {
     Troupe troupe;
     LayerModel& layers = troupe.open[0]->context().document.layers;
-    for (const auto& [id, name] : {std::pair(1, "Ear"), {2, "Nose"}})
+    for (const auto& [id, name] : {std::pair(1, "Ear"), {0, "Nose"}})
         layers.insertLayer(std::make_unique<ImageLayer>(LayerFields{.id = id, .name = name}), std::nullopt, 9);
     troupe.scene.addDocument(troupe.documents().front());
     StageService stage(nullptr, {});
@@ -424,6 +424,7 @@ TEST(StageItemsPanel, listsTheLayersAsTheyAre) {
     StageItemsPanel panel(troupe.scene, stage, keys, {});
     const ShownPanel shown(panel);
     ASSERT_TRUE(shown.says("Ear"));
+    EXPECT_TRUE(shown.says("Nose"));
     troupe.open[0]->context().document.selection.select(1);
     troupe.open[0]->layerEdits().deleteSelection();
     shown.settle();

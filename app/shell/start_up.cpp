@@ -91,6 +91,7 @@ Task<> registerFileTypes(AppSession&) {
 }
 
 Task<> registerNotices(AppSession&) {
+    registerModelNotices(services().get<NoticeRegistry>());
     registerLibraryNotices(services().get<NoticeRegistry>());
     co_return;
 }
@@ -195,7 +196,7 @@ Task<> installWindowCloseGuard(AppSession& app) {
 void nameWindow(platform::WindowControl& window, const TabManager& documents) {
     const DocumentTabPtr& tab = documents.front();
     const QString program = QStringLiteral("Quillo Studio");
-    window.setTitle(tab->isEmpty() ? program : QStringLiteral("%1 – %2").arg(tab->title, program));
+    window.setTitle(tab->isEmpty() ? program : QStringLiteral("%1 – %2").arg(tab->heading(), program));
 }
 
 Task<> showMainWindow(AppSession& app) {

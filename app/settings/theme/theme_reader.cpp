@@ -11,6 +11,8 @@ namespace {
 
 using Palette = OrderedMap<QString, QColor>;
 
+constexpr double kLargest = 10'000;  // pixels; what is laid out by more leaves the range of whole numbers
+
 double unit(double value) { return std::clamp(value, 0.0, 1.0); }
 
 QColor withAlpha(QColor color, double alpha) {
@@ -55,7 +57,7 @@ public:
         const QString text = value->toText();
         bool good = false;
         const double number = text.trimmed().toDouble(&good);
-        if (good && std::isfinite(number)) return number;
+        if (good && std::isfinite(number)) return std::clamp(number, -kLargest, kLargest);
         return report(key, text, "a number"), fallback;
     }
 

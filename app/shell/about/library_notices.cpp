@@ -2,6 +2,7 @@
 
 #include "app/base/files.h"
 #include "app/settings/assets/asset_path.h"
+#include "app/stage/depth/depth_models.h"
 
 namespace quillo {
 
@@ -23,6 +24,8 @@ constexpr LibraryNotice kLibraries[] = {
     {"Lucide", "lucide"},
 };
 
+QString assetText(const QString& name) { return QString::fromUtf8(readFile(assetPath(name))); }
+
 }  // namespace
 
 void NoticeRegistry::collect(const Take& take) const {
@@ -39,8 +42,21 @@ std::span<const LibraryNotice> libraryNoticeTable() { return kLibraries; }
 void registerLibraryNotices(NoticeRegistry& registry) {
     registry.addCollector([](const NoticeRegistry::Take& take) {
         for (const LibraryNotice& library : kLibraries) {
-            const QString path = assetPath(QStringLiteral("licenses/native/%1.txt").arg(QLatin1String(library.stem)));
-            if (!take({{QString::fromUtf8(library.name)}, QString::fromUtf8(readFile(path))})) return;
+            const QString text = assetText(QStringLiteral("licenses/native/%1.txt").arg(QLatin1String(library.stem)));
+            if (!take({{QString::fromUtf8(library.name)}, text})) return;
+        }
+    });
+}
+
+void registerModelNotices(NoticeRegistry& registry) {
+    registry.addCollector([](const NoticeRegistry::Take& take) {
+        const QString license = assetText(QStringLiteral("licenses/apache-2.0.txt"));
+        for (const DepthEncoder encoder : kOfferedDepthEncoders) {
+            const DepthModelInfo& model = depthModelOf(encoder);
+            const QString attribution =
+                QStringLiteral("The depth model %1 (%2) is published by its authors under the Apache License, Version 2.0.")
+                    .arg(model.displayName, model.fileName);
+            if (!take({{model.displayName}, attribution + QStringLiteral("\n\n") + license})) return;
         }
     });
 }

@@ -41,5 +41,7 @@ struct LibraryNotice {
 std::span<const LibraryNotice> libraryNoticeTable();
 
 void registerLibraryNotices(NoticeRegistry& registry);
+/// Those of the depth models that artists can fetch.
+void registerModelNotices(NoticeRegistry& registry);
 
 }  // namespace quillo

@@ -28,7 +28,7 @@ Views tabsOf(TabManager& documents, bool quiet, double height) {
         };
         Callback<void()> close;
         if (several) close = withIndex([&documents](int at) { spawn(closeTab(documents, at), "document tab"); });
-        return view<KDocumentTab>({.label = tab->title.isEmpty() ? documentMessages().newProjectTitle() : tab->title,
+        return view<KDocumentTab>({.label = tab->heading(),
                                    .selected = index == documents.currentIndex(),
                                    .height = height,
                                    .quiet = quiet,

@@ -17,6 +17,8 @@ QString DocumentTab::name() {
     return source.isEmpty() ? commonMessages().untitled() : displayNameOf(source);
 }
 
+QString DocumentTab::heading() const { return title.isEmpty() ? commonMessages().untitled() : title; }
+
 CanvasTool* DocumentTab::draftingTool() {
     CanvasTool* const tool = editor.tools().active();
     return tool && tool->hasDraft() ? tool : nullptr;

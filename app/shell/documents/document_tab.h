@@ -22,11 +22,13 @@ struct DocumentTab {
     /// What the document's name and folder come from; empty for one without a file.
     QString sourcePath();
     QString name();
+    /// What stands on its tab.
+    QString heading() const;
     /// The tool that has drawn something which the document lacks until it is committed; null for none.
     CanvasTool* draftingTool();
 
     EditorController editor;
-    QString title{};  // its name when it was opened or saved last
+    QString title{};  // its name when it was opened or saved last; empty for one without a file
     bool isOpening = false;  // what it shows may be half a document
     bool isAwaited = false;  // by something that the user wants to do with it then
     bool isClosing = false;  // its next save is the last one, which takes a running recording

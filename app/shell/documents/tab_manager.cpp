@@ -115,7 +115,6 @@ void TabManager::bringToFront(int index) {
 
 void TabManager::addTab() {
     auto tab = std::make_shared<DocumentTab>(with_.session);
-    tab->title = commonMessages().untitled();
     tab->meshWarnings = tab->editor.context().document.part<MeshNotices>().warning.listen(
         [this](const QString& text) { reportLoadRefused(&with_.notices, text); });
     tabs_.push_back(std::move(tab));
@@ -135,7 +134,7 @@ void TabManager::removeTab(DocumentTabPtr tab) {
 }
 
 void TabManager::recordRecent(DocumentTab& tab) {
-    tab.title = tab.name();
+    tab.title = tab.sourcePath().isEmpty() ? QString() : tab.name();
     const DocumentFileState& files = tab.files();
     if (files.path().isEmpty()) return;
     try {

@@ -74,11 +74,17 @@ Task<QString> DepthModelDownloader::download(DepthEncoder encoder) {
     co_return failure.isEmpty() ? target : QString();
 }
 
+void DepthModelDownloader::forgetError() {
+    if (lastError_.isNull()) return;
+    lastError_.clear();
+    notifyListeners();
+}
+
 Task<> DepthModelDownloader::fetch(DepthEncoder encoder, QString target) {
     const WeakGuard alive = guard_.watch();
     const DepthModelInfo& model = depthModelOf(encoder);
     const QUrl url = depthModelUrl(encoder);
-    if (url.isEmpty()) refuse(wayToDepth(encoder));
+    if (url.isEmpty()) refuse(placeOfDepthModel(encoder));
     platform::HttpClient network;
     platform::HttpRequest request;
     request.url = url;

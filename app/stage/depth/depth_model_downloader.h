@@ -21,6 +21,7 @@ public:
     double progress() const { return progress_; }  // 0 to 1; 0 while the length is unknown
     qint64 receivedBytes() const { return received_; }
     const QString& lastError() const { return lastError_; }  // null when there is none
+    void forgetError();
 
     /// The model's file; empty when there is none, also while another one is on its way.
     Task<QString> download(DepthEncoder encoder);

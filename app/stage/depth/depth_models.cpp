@@ -79,11 +79,16 @@ QUrl depthModelUrl(DepthEncoder encoder) {
     return base.isEmpty() ? QUrl() : QUrl(base + u'/' + depthModelOf(encoder).fileName);
 }
 
+QString placeOfDepthModel(DepthEncoder encoder) {
+    return stageMessages().lightNeedsDepthFile(depthModelOf(encoder).fileName,
+                                               QDir::toNativeSeparators(depthModelSearchDirs().front()));
+}
+
 QString wayToDepth(DepthEncoder encoder) {
     const StageMessages say = stageMessages();
     if (!downloadedDepthEncoders().empty()) return say.lightNeedsDepthPrecompute();
     if (!depthModelUrl(encoder).isEmpty()) return say.lightNeedsDepthFetch();
-    return say.lightNeedsDepthFile(depthModelOf(encoder).fileName, QDir::toNativeSeparators(depthModelSearchDirs().front()));
+    return placeOfDepthModel(encoder);
 }
 
 Task<std::unique_ptr<DepthModelHandle>> openDepthModel(const EngineBindings& engine, QString path) {

@@ -18,7 +18,7 @@ class EngineBindings;
 struct DepthModelInfo {
     QString fileName;
     QString key;          // under which bakes are kept
-    QString displayName;  // for the log
+    QString displayName;  // for the log and the notices
     int sizeMb;
     QByteArray sha256;  // in hexadecimal digits; empty when it isn't checked
 };
@@ -43,6 +43,8 @@ bool isDistrustedDepthModelFile(const QString& path);
 
 /// Empty when no address is built in.
 QUrl depthModelUrl(DepthEncoder encoder);
+/// Where a model's file goes that can't be fetched.
+QString placeOfDepthModel(DepthEncoder encoder);
 /// How the artist gets to a drawing that light can fall on.
 QString wayToDepth(DepthEncoder encoder);
 

@@ -48,6 +48,8 @@ QSizeF StageItem::documentSize() const {
 
 // ---- Of a document ----
 
+QString StageDocument::name() const { return title.isEmpty() ? commonMessages().untitled() : title; }
+
 StageSceneItem::StageSceneItem(StageDocument document)
     : document_(std::move(document)), alive_(document_.session->watch()) {}
 
@@ -97,11 +99,10 @@ std::optional<KernelSchema> StageSceneItem::kernelSchema() const {
 }
 
 QString StageSceneItem::label() const {
-    if (!isOpen()) return document_.title;
+    if (!isOpen()) return document_.name();
     const auto& files = context().document.part<DocumentFileState>();
     const QString source = files.path().isEmpty() ? files.artworkPath : files.path();
-    if (source.isEmpty()) return document_.title.isEmpty() ? commonMessages().untitled() : document_.title;
-    return displayNameOf(source);
+    return source.isEmpty() ? document_.name() : displayNameOf(source);
 }
 
 // ---- Of a runtime model ----

@@ -19,8 +19,10 @@ struct LiveDriveRequest;
 struct StageDocument {
     EditorSession* session = nullptr;
     std::shared_ptr<void> keepAlive{};  // holds the memory of the session, which may have ended
-    QString title{};
-    QString path{};  // of its project; empty for one never saved
+    QString title{};  // empty for one without a file
+    QString path{};   // of its project; empty for one never saved
+
+    QString name() const;
 };
 
 /// Something that performs: its place on the stage, and the rig behind it.

@@ -312,7 +312,8 @@ void StageView::wheelEvent(QWheelEvent* event) {
     StageItem* const item = event->modifiers() & Qt::ControlModifier ? itemAt(stagePoint(event->position())) : nullptr;
     if (!item) return event->ignore();
     StageItemTransform scaled = item->transform();
-    scaled.scaleTo(scaled.scale * (event->angleDelta().y() > 0 ? kWheelStep : 1 / kWheelStep));
+    const double notches = event->angleDelta().y() / double(QWheelEvent::DefaultDeltasPerStep);
+    scaled.scaleTo(scaled.scale * std::pow(kWheelStep, notches));
     scene_.placeItem(item->id(), scaled);
 }
 

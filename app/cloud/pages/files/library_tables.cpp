@@ -8,7 +8,6 @@
 #include "app/cloud/pages/sending/person_picker.h"
 #include "app/cloud/state/cloud_texts.h"
 #include "app/l10n/account_messages.h"
-#include "app/l10n/collab_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/hub_messages.h"
 #include "app/l10n/motion_messages.h"
@@ -500,7 +499,7 @@ Task<QString> FilesPage::deleteMocap(std::vector<QString> ids) {
 Task<QString> FilesPage::openMocapLink() {
     const WeakGuard alive = guard_.watch();
     const std::optional<QString> link =
-        co_await askText(this, hubMessages().openAMocapLink(), {}, commonMessages().open(), collabMessages().link());
+        co_await askText(this, hubMessages().openAMocapLink(), {}, commonMessages().open(), hubMessages().openAMocapLink());
     if (!alive || !link || link->isEmpty()) co_return QString();
     const QString token = link->section(QLatin1Char('/'), -1);
     const std::optional<MocapSetOut> set = co_await cloud_.getSharedMocapSet(token);

@@ -51,7 +51,7 @@ std::vector<KMenuItem> stageDocumentsMenu(StageScene& scene, QWidget* owner) {
     for (const StageDocument& document : scene.documents()) {
         if (!document.session->context().document.layers.document()) continue;
         const StageItem* const item = scene.itemFor(*document.session);
-        menu.push_back({.label = document.title, .marked = item != nullptr, .onTap = [&scene, document] {
+        menu.push_back({.label = document.name(), .marked = item != nullptr, .onTap = [&scene, document] {
                             toggle(scene, document);
                         }});
         if (!item) continue;

@@ -30,7 +30,10 @@ namespace quillo {
 
 namespace {
 
-quint64 foldKey(qint64 item, int layer) { return (quint64(item) << 32) | quint32(layer); }
+/// Of a layer, or of the item itself.
+quint64 foldKey(qint64 item, std::optional<int> layer) {
+    return quint64(item) << 33 | (layer ? quint64(quint32(*layer)) << 1 | 1 : 0);
+}
 
 LayerLight nextLight(LayerLight light) {
     switch (light) {
@@ -108,10 +111,10 @@ View StageItemsPanel::list() {
 
 /// `shown` are the layers that match the search, whose groups all stand open; null shows every layer.
 void StageItemsPanel::addLines(const StageItem& item, const std::unordered_set<int>* shown) {
-    const auto foldOf = [&](int layer) {
+    const auto foldOf = [&](std::optional<int> layer) {
         return shown || !folded_.contains(foldKey(item.id(), layer)) ? KRowFold::open : KRowFold::folded;
     };
-    lines_.push_back({.item = item.id(), .fold = foldOf(0)});
+    lines_.push_back({.item = item.id(), .fold = foldOf(std::nullopt)});
     const auto add = [&](const auto& self, const LayerList& layers, int level) -> void {
         for (const auto& layer : layers) {
             if (shown && !shown->contains(layer->id)) continue;
@@ -128,9 +131,9 @@ void StageItemsPanel::addLines(const StageItem& item, const std::unordered_set<i
 View StageItemsPanel::lineView(const Line& line) {
     StageItem* const item = scene_.item(line.item);
     if (!item) return space(0);
-    if (line.layer == 0) return itemRow(line, *item);
+    if (!line.layer) return itemRow(line, *item);
     const LayerViewSource* const source = item->source();
-    const LayerNode* const layer = source ? source->layerById(line.layer) : nullptr;
+    const LayerNode* const layer = source ? source->layerById(*line.layer) : nullptr;
     return layer ? layerRow(line, *item, *layer) : space(0);
 }
 
@@ -179,7 +182,7 @@ View StageItemsPanel::itemRow(const Line& line, StageItem& item) {
                        .onTap = [this, id] { scene_.selectItem(id); },
                        .onContextMenu = [this, id](QPoint at) { showMenu(id, at); },
                        .onToggle = [this, line] { toggleFold(line); }})
-        .key(qint64(foldKey(id, 0)));
+        .key(qint64(foldKey(id, std::nullopt)));
 }
 
 View StageItemsPanel::layerRow(const Line& line, StageItem& item, const LayerNode& layer) {
@@ -192,11 +195,11 @@ View StageItemsPanel::layerRow(const Line& line, StageItem& item, const LayerNod
                            .heading = true,
                            .onToggle = [this, line] { toggleFold(line); }})
             .key(key);
-    const LayerLight light = watch(item.source()->layerLightingMode(line.layer)).value();
+    const LayerLight light = watch(item.source()->layerLightingMode(layer.id)).value();
     return view<KRow>({.title = layer.name,
                        .level = line.level,
                        .fold = line.fold,
-                       .leading = {lightButton(item, line.layer, light)},
+                       .leading = {lightButton(item, layer.id, light)},
                        .density = KRowDensity::compact,
                        .faint = light == LayerLight::off})
         .key(key);

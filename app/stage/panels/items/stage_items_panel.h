@@ -32,7 +32,7 @@ protected:
 private:
     struct Line {
         qint64 item;
-        int layer = 0;  // 0 stands for the item itself
+        std::optional<int> layer = {};  // none for the item itself
         int level = 0;
         KRowFold fold = KRowFold::leaf;
     };

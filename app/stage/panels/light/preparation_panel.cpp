@@ -126,6 +126,7 @@ View LightPreparationPanel::qualities() {
 void LightPreparationPanel::choose(DepthEncoder encoder) {
     if (isAtHand(encoder)) {
         picked_ = encoder;
+        with_.models.forgetError();
         requestRebuild();
     } else if (!with_.models.current()) {
         whenDone(guard_, with_.models.download(encoder), "LightPreparationPanel: download",

@@ -2,7 +2,6 @@
 
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/common_messages.h"
-#include "app/l10n/hub_messages.h"
 #include "app/l10n/tracker_messages.h"
 #include "app/tracker/drive/tracker_drive_settings.h"
 #include "app/tracker/link/phone_link_service.h"
@@ -68,7 +67,7 @@ View TrackerDevicePicker::build() {
         .actions = {view<KButton>({.label = commonMessages().cancel(),
                                    .variant = KButtonVariant::subtle,
                                    .onTap = [this] { cancel(); }}),
-                    view<KButton>({.label = hubMessages().connect(),
+                    view<KButton>({.label = trackerMessages().connectPhone(),
                                    .onTap = isChosen ? [this] { connect(); } : Callback<void()>()})},
         .aside = view<KButton>(
             {.label = scans ? commonMessages().stop() : trackerMessages().scan(),

@@ -19,7 +19,7 @@ macro(quillo_panel)
 endmacro()
 
 set(QUILLO_QT Qt6::Core Qt6::Gui Qt6::Network Qt6::Concurrent QCoro6::Core QCoro6::Network)
-set(QUILLO_UI ${QUILLO_QT} Qt6::Widgets Qt6::OpenGL Qt6::OpenGLWidgets Qt6::Svg Qt6::Multimedia)
+set(QUILLO_UI ${QUILLO_QT} Qt6::Widgets Qt6::OpenGL Qt6::OpenGLWidgets Qt6::Svg)
 
 function(quillo_folder)
   cmake_parse_arguments(PARSE_ARGV 0 arg "QT;UI;SANITIZED" "" "USES;LIBS;TEST_USES;TEST_NEEDS;ALSO_USES;TESTS_ALSO_USE")

@@ -14,6 +14,7 @@
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/common_messages.h"
 #include "app/notices/background_task_tracker.h"
+#include "app/notices/notice_centre.h"
 #include "app/rig/keys/rig_input_state.h"
 #include "app/rig/panels/model/drive_rows.h"
 #include "app/settings/database/preferences_store.h"
@@ -204,7 +205,12 @@ void registerStage(ServiceLocator& services) {
                                .isVisible = [&] { return orchestrator.workspace() == AppMode::stage || stage.isWindowShown(); },
                                .isPhoneStreaming = [&phone] { return phone.isStreaming(); }});
     });
-    services.addLazy<BackdropVideo>([&services] { return std::make_unique<BackdropVideo>(services.get<StageService>()); });
+    services.addLazy<BackdropVideo>([&services] {
+        const auto tellFailure = [&services](const QString& text) {
+            services.get<NoticeCentre>().showNotice({.message = text, .level = AppNoticeKind::warning});
+        };
+        return std::make_unique<BackdropVideo>(services.get<StageService>(), tellFailure);
+    });
     services.addLazy<StageHistory>([&services] {
         return std::make_unique<StageHistory>(services.get<StageScene>(), services.get<StageService>());
     });

@@ -18,6 +18,7 @@ constexpr LibraryNotice kLibraries[] = {
     {"SQLite", "sqlite"},
     {"OpenSSL", "openssl"},
     {"Qt", "qt"},
+    {"FFmpeg", "ffmpeg"},
     {"QCoro", "qcoro"},
     {"cpp-httplib", "cpp-httplib"},
     {"Geist", "geist"},

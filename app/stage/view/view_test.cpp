@@ -151,5 +151,25 @@ TEST(BackdropVideo, playsForEveryoneAlsoWhenItsFileCameLater) {
     EXPECT_TRUE(waitFor(pictures + 2)) << "the dock still shows it";
 }
 
+TEST(BackdropVideo, tellsOnceOfAFilmThatCantBePlayed) {
+    const QTemporaryDir folder;
+    qputenv("APPDATA", folder.path().toUtf8());
+    const QString damaged = folder.filePath("damaged.mp4"), missing = folder.filePath("missing.mp4");
+    writeFileReplacing(damaged, "no film");
+    StageService stage(nullptr, {});
+    QStringList told;
+    BackdropVideo video(stage, [&](const QString& text) { told << text; });
+    for (const QString& path : {damaged, missing}) {
+        stage.setBackdropVideo(path);
+        for (int visit = 0; visit < 3; ++visit) {
+            const auto shown = video.watch();
+            for (QDeadlineTimer end(100); !end.hasExpired();) QCoreApplication::processEvents();
+        }
+    }
+    EXPECT_THAT(told, testing::ElementsAre(QStringLiteral("Could not load damaged.mp4: The file is damaged or of another kind."),
+                                           QStringLiteral("Could not load missing.mp4: No such file or directory")));
+    EXPECT_EQ(stage.settings().backgroundVideo, missing);
+}
+
 }  // namespace
 }  // namespace quillo

@@ -193,6 +193,7 @@ void callCloud(ServiceLocator& services) {
     services.get<SupportService>().start();
     services.get<AnnouncementService>().start();
     services.get<HeartbeatService>().start();
+    spawn(services.get<QilAccountService>().refreshHandle(), "QilAccountService");
 }
 
 Task<> finishCloudTransfers(ServiceLocator& services) {

@@ -36,11 +36,12 @@ protected:
         page = url;
         const std::string code = url.query().section('=', 1).toStdString();
         if (answer != Answer::none)
-            cloud.with([&](World& world) { world.answerSignIn(code, "mira", answer == Answer::approve); });
+            cloud.with([&](World& world) { world.answerSignIn(code, user, answer == Answer::approve); });
         return true;
     }
 
     enum class Answer { none, approve, deny } answer = Answer::approve;
+    std::string user = "mira";  // in the browser
     test_cloud::TestCloud cloud;
     QTemporaryDir folder;
     QString path = folder.filePath("new/account.json");
@@ -157,6 +158,26 @@ TEST_F(AccountTest, StudiosOfOneAccountAreSignedOutTogether) {
     EXPECT_EQ(told, 1);
     EXPECT_FALSE(QFile::exists(path));
     EXPECT_TRUE(valueOf(second->signIn()));
+}
+
+TEST_F(AccountTest, ARenamedAccountIsKnownByItsNewNameInEveryStudio) {
+    auto first = start();
+    EXPECT_TRUE(valueOf(first->signIn()));
+    cloud.with([](World& world) { world.addUser("mira", {{"handle", "miranda"}}); });
+    auto second = start();
+    finish(second->refreshHandle());
+    EXPECT_EQ(second->handle(), "miranda");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return first->handle() == "miranda"; }));
+    EXPECT_TRUE(first->isSignedIn());
+    EXPECT_EQ(start()->handle(), "miranda");
+
+    cloud.with([](World& world) { world.addUser("theo"); });
+    user = "theo";
+    const QString shared = std::exchange(path, folder.filePath("theo.json"));
+    EXPECT_TRUE(valueOf(start()->signIn()));
+    writeFileReplacing(shared, readFile(path));  // somebody else signs in
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !first->isSignedIn() && !second->isSignedIn(); }));
+    EXPECT_TRUE(QFile::exists(shared));
 }
 
 TEST_F(AccountTest, ReadsFilesOfOlderReleasesAndSurvivesDamagedOnes) {

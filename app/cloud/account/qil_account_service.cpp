@@ -51,7 +51,7 @@ DeviceLogin DeviceLogin::read(const Json& answer) {
 
 QilAccountService::QilAccountService(Inputs inputs) : with_(std::move(inputs)), api_(*this, with_.baseUrl) {
     QObject::connect(&watcher_, &QFileSystemWatcher::fileChanged, &watcher_, guarded("QilAccountService", [this] {
-                         followAccountFile();
+                         followAccountFile(true);
                          watchAccountFile();
                      }));
     loadAccountFile();
@@ -121,7 +121,7 @@ Task<std::shared_ptr<const void>> QilAccountService::beginRenewal() {
     for (const QDeadlineTimer patience(api_.requestTimeout + 5s); !lock && !patience.hasExpired();
          lock = file.tryLock())
         co_await QCoro::sleepFor(50ms);
-    if (alive) followAccountFile();
+    if (alive) followAccountFile(false);  // these tokens answer no questions any more
     const std::shared_ptr<const void> turn = std::make_shared<const std::optional<platform::FileLock>>(lock);
     co_return turn;
 }
@@ -132,8 +132,9 @@ void QilAccountService::watchAccountFile() {
     if (isKept_ && QFile::exists(with_.file.path())) watcher_.addPath(with_.file.path());
 }
 
-/// Other studios of this user share the file: takes over newer tokens, and signs out with them.
-void QilAccountService::followAccountFile() {
+/// Other studios of this user share the file: takes over newer tokens, and signs out with them. Another name in it is that
+/// of somebody else who signed in, or the new one of this account: where it may, it asks the service first.
+void QilAccountService::followAccountFile(bool mayAsk) {
     if (!tokens_ || !isKept_) return;
     bool isOver = !QFile::exists(with_.file.path());
     if (const std::optional<Json> json = with_.file.read()) {
@@ -141,7 +142,8 @@ void QilAccountService::followAccountFile() {
             const JsonRecord record(*json);
             const TokenSet kept = readTokenJson(record.get<Json>("tokens"));
             const QString handle = record.get<QString>("handle", QString());
-            isOver = !handle_.isEmpty() && !handle.isEmpty() && handle != handle_;  // somebody else signed in
+            isOver = !handle_.isEmpty() && !handle.isEmpty() && handle != handle_;
+            if (isOver && mayAsk) return spawn(askWhoseTokensTheyAre(), "QilAccountService");
             if (!handle_.isEmpty() && handle == handle_ && kept.expiresAt > tokens_->expiresAt) tokens_ = kept;
         } catch (...) {
             logLine("QilAccountService", QStringLiteral("account file unreadable (%1)").arg(currentErrorText()));
@@ -153,7 +155,29 @@ void QilAccountService::followAccountFile() {
     wasSignedOut_.notify();
 }
 
-Task<> QilAccountService::fetchMe() {
+Task<> QilAccountService::askWhoseTokensTheyAre() {
+    if (std::exchange(isAsking_, true)) co_return;
+    const WeakGuard alive = guard_.watch();
+    const QString before = handle_;
+    const bool isAnswered = co_await fetchMe();
+    if (!alive) co_return;
+    isAsking_ = false;
+    if (!isAnswered) co_return;  // the next renewal of the tokens tells
+    if (handle_ != before) notifyListeners();
+    followAccountFile(false);
+}
+
+Task<> QilAccountService::refreshHandle() {
+    if (!isSignedIn()) co_return;
+    const WeakGuard alive = guard_.watch();
+    const QString before = handle_;
+    if (!co_await fetchMe() || !alive || handle_ == before) co_return;
+    saveAccountFile();
+    notifyListeners();
+}
+
+/// False when the service didn't tell, or another sign-in has begun.
+Task<bool> QilAccountService::fetchMe() {
     const WeakGuard alive = guard_.watch();
     const int signIn = signInNumber_;
     QString handle;
@@ -164,13 +188,15 @@ Task<> QilAccountService::fetchMe() {
         handle = record.get<QString>("handle", record.get<QString>("name", QString()));
     } catch (...) {
         logLine("QilAccountService", QStringLiteral("/users/me failed (%1)").arg(currentErrorText()));
-        co_return;
+        co_return false;
     }
-    if (alive && signInNumber_ == signIn) handle_ = handle;
+    if (!alive || signInNumber_ != signIn) co_return false;
+    handle_ = handle;
+    co_return true;
 }
 
 void QilAccountService::learnHandle(const QString& handle) {
-    if (!isSignedIn() || !handle_.isEmpty() || handle.isEmpty()) return;
+    if (!isSignedIn() || handle.isEmpty() || handle == handle_) return;
     handle_ = handle;
     saveAccountFile();
     notifyListeners();

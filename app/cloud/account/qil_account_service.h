@@ -61,7 +61,9 @@ public:
     /// Tells that the account is signed out, though nobody asked this studio for it.
     const Signal<>& wasSignedOut() const { return wasSignedOut_; }
 
-    /// From whoever heard it from the service, when it isn't known yet.
+    /// Accounts can be renamed: asks the service how this one is called now.
+    Task<> refreshHandle();
+    /// From whoever heard it from the service.
     void learnHandle(const QString& handle);
 
     const std::optional<TokenSet>& tokens() const override { return tokens_; }
@@ -73,11 +75,12 @@ private:
     void loadAccountFile();
     void saveAccountFile();
     void watchAccountFile();
-    void followAccountFile();
+    void followAccountFile(bool mayAsk);
+    Task<> askWhoseTokensTheyAre();
     void endSignIn();
     Task<DeviceLogin> startDeviceLogin();
     Task<bool> pollDeviceLogin(int number, DeviceLogin login);
-    Task<> fetchMe();
+    Task<bool> fetchMe();
     bool finishLogin(QString error);
 
     const Inputs with_;
@@ -85,6 +88,7 @@ private:
     QString handle_;
     int signInNumber_ = 0;
     bool isKept_ = false;  // in the file
+    bool isAsking_ = false;
     QFileSystemWatcher watcher_;
     Signal<> wasSignedOut_;
 

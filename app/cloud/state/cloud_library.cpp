@@ -15,6 +15,12 @@ Task<std::vector<SnapshotOut>> QilCloudService::loadVersions(QString projectId) 
     return fetchList<SnapshotOut>(apiPath("/projects/{}/snapshots?limit=200", projectId));
 }
 
+void QilCloudService::learnVersion(const QString& projectId, qint64 seq) {
+    for (ProjectOut& project : state_.projects)
+        if (project.id == projectId) project.headSeq = std::max(project.headSeq.value_or(0), seq);
+    notifyListeners();
+}
+
 Task<bool> QilCloudService::deleteProject(QString id) {
     return thenRefresh(perform("DELETE", apiPath("/projects/{}", id)), &QilCloudService::refreshLibrary);
 }

@@ -79,6 +79,8 @@ public:
 
     /// Newest first. Throws what kept it from loading.
     Task<std::vector<SnapshotOut>> loadVersions(QString projectId);
+    /// From whoever made it: the list of projects follows later.
+    void learnVersion(const QString& projectId, qint64 seq);
     Task<bool> deleteProject(QString id);
     Task<bool> deleteSnapshot(QString projectId, qint64 seq);
     Task<std::optional<std::vector<ProjectMemberOut>>> fetchProjectMembers(QString projectId);

@@ -109,6 +109,7 @@ Task<> ProjectSyncService::push(PushRequest request) {
         lastPushedAt_ = QDateTime::currentDateTime();
         remember(request.projectId,
                  {request.cloudProjectId, outcome.result->seq, outcome.result->manifestSha256, lastPushedAt_});
+        with_.cloud.learnVersion(request.cloudProjectId, outcome.result->seq);
     }
     if (!isSuperseded) {
         lastError_ = outcome.error;
@@ -164,6 +165,8 @@ QString ProjectSyncService::errorOf(const DocumentFileState& files) const {
 std::optional<bool> ProjectSyncService::isPushed(const DocumentFileState& files) {
     const std::optional<SyncState> state = syncStateOf(files.projectId);
     if (!state || state->cloudProjectId != files.cloudProjectId.value()) return false;
+    for (const ProjectOut& project : with_.cloud.state().projects)
+        if (project.id == state->cloudProjectId && project.headSeq.value_or(0) < state->lastSeq) return false;
     const auto known = known_.find(files.path());
     if (known != known_.end() && known->second.stamp == files.fileStamp && !known->second.manifestSha256.isEmpty())
         return known->second.manifestSha256 == state->lastManifestSha256;

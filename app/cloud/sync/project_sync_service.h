@@ -83,7 +83,7 @@ public:
     const QDateTime& lastPushedAt() const { return lastPushedAt_; }
     /// None for a project that was never pushed from here.
     std::optional<SyncState> syncStateOf(const QString& projectId) const;
-    /// Whether the file of a document is what was pushed last. None while that is being found out; listeners hear of
+    /// Whether the file of a document is what was pushed last, and is still there. None while that is being found out; listeners hear of
     /// it.
     std::optional<bool> isPushed(const DocumentFileState& files);
 

@@ -159,7 +159,6 @@ TEST_F(ProjectSync, KnowsWhetherTheFileIsWhatWasPushed) {
     save(first);
     finish(sync.waitIdle());
     EXPECT_TRUE(isPushed(sync, files));
-
     // Another save, whose push fails, while that of the one before is under way: also after a restart.
     service.inject({.path = "/storage/missing", .delay = 300ms});
     service.inject({.path = "/storage/missing", .status = 503});
@@ -189,6 +188,21 @@ TEST_F(ProjectSync, KnowsWhetherTheFileIsWhatWasPushed) {
     write(path("opened"), first);
     opened.fileStamp = readFileStamp(path("opened"));
     EXPECT_FALSE(isPushed(other, opened));
+}
+
+TEST_F(ProjectSync, AVersionThatWasDeletedThereIsNotInTheCloud) {
+    Files second = first;
+    second["cover.png"] = "second";
+    for (const Files& content : {first, second}) {
+        save(content);
+        finish(sync.waitIdle());
+        EXPECT_TRUE(waitUntil([&] { return sync.isPushed(files) == true; }));
+    }
+    EXPECT_TRUE(valueOf(mira.cloud.deleteSnapshot(*files.cloudProjectId.value(), 2)));
+    EXPECT_EQ(sync.isPushed(files), false);
+    save(second);
+    finish(sync.waitIdle());
+    EXPECT_TRUE(waitUntil([&] { return sync.isPushed(files) == true; }));
 }
 
 TEST_F(ProjectSync, OfSavesDuringAPushOnlyTheLastFollows) {

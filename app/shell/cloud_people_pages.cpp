@@ -42,7 +42,8 @@ void addCloudPeoplePages(ServiceLocator& services) {
             .navigation = services.get<CloudNavigation>(),
             .openTitle = [&services] { return openProjectTitle(services); },
             .addFile = [&transfers](GroupOut group, CloudTransfers::GroupFileChoice choice) { return transfers.addToGroup(group, choice); },
-            .openFile = [&transfers](QString group, GroupFileOut file) { return transfers.openGroupFile(group, file); }});
+            .openFile = [&transfers](QString group, GroupFileOut file) { return transfers.openGroupFile(group, file); },
+            .tellAway = transfers.failureTeller()});
     });
     pages.add(CloudView::company, [&services] {
         return std::make_unique<BusinessPage>(services.get<QilCloudService>(), services.get<CloudNavigation>());

@@ -53,6 +53,12 @@ void CloudTransfers::tell(const QString& key, const QString& text, bool isWarnin
         {.message = text, .level = isWarning ? AppNoticeKind::warning : AppNoticeKind::info, .key = key});
 }
 
+std::function<void(const QString& text)> CloudTransfers::failureTeller() {
+    return [this, alive = guard_.watch()](const QString& text) {
+        if (alive) tell(QStringLiteral("cloud-transfer"), text, true);
+    };
+}
+
 /// What came from the cloud lies there now: a file, or a folder with several.
 void CloudTransfers::tellSaved(const QString& path) {
     tell(QStringLiteral("cloud-download"),

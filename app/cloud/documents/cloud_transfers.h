@@ -24,6 +24,9 @@ public:
     };
     explicit CloudTransfers(const Inputs& inputs) : with_(inputs) {}
 
+    /// Tells by a notice what went wrong, for pages that nobody looks at any more; also after the end of this.
+    std::function<void(const QString& text)> failureTeller();
+
     // ---- Projects ----
 
     /// The command of the menu: signs in, asks what to save, and makes the saved document a new version. Its failures

@@ -159,4 +159,18 @@ TEST(TurnClient, KeepsItsAddressAlive) {
     EXPECT_FALSE(server.turn.relayed());
 }
 
+TEST(TurnClient, LetsGoOfAnAddressThatTheServerDoesNotKnowAnyMore) {
+    const Endpoint peer = *parseEndpoint("192.0.2.1:1");
+    for (const auto& [code, isKept] : {std::pair(400, false), {403, true}}) {  // the latter concerns this peer alone
+        for (const bool binds : {false, true}) {
+            Script server;
+            server.allocate();
+            if (binds) server.turn.bindChannel(peer);
+            else server.turn.permit({peer});
+            server.refuse(code);
+            EXPECT_EQ(server.turn.relayed().has_value(), isKept) << code << binds;
+        }
+    }
+}
+
 }  // namespace

@@ -183,7 +183,10 @@ TurnClient::Event TurnClient::onRefusal(const Pending& asked, const StunMessage&
         return {};
     }
     endAllocate(asked);
-    if (code == 437) relayed_.reset();
+    // Not every server says it with 437 that it doesn't know this address: one that the network has changed meanwhile.
+    const bool isOfPeer = asked.message.type == quint16(StunType::createPermission) ||
+                          asked.message.type == quint16(StunType::channelBind);
+    if (code == 437 || (code == 400 && isOfPeer)) relayed_.reset();
     return Refused{requestName(asked.message.type), code, reason};
 }
 

@@ -109,7 +109,7 @@ TEST_F(MocapEdits, GoToFilesAndComeBack) {
     EXPECT_EQ(data.recordings.size(), 2u) << "a set is opened, not imported";
     EXPECT_EQ(told.sets, QStringList(set));
     EXPECT_EQ(told.others, (QStringList{"f.vclip", "g.json"}));
-    expectUndoable([&] { EXPECT_TRUE(valueOf(openMocapSet(context, set)).empty()); },
+    expectUndoable([&] { EXPECT_EQ(valueOf(openMocapSet(context, set)), QStringList()); },
                    {"s:x", "s:y", "s:x", "s:y", "r:hi", "r:hi", "r:hi", "r:hi"});
     EXPECT_NE(failureOf(openMocapSet(context, frames)), "");
 
@@ -118,6 +118,10 @@ TEST_F(MocapEdits, GoToFilesAndComeBack) {
     library.replaceAll({});
     finish(std::move(late));
     EXPECT_TRUE(data.isEmpty()) << "another document is open now";
+
+    finish(saveMocapSet(context, set));
+    EXPECT_EQ(valueOf(openMocapSet(context, set)), std::nullopt);
+    EXPECT_EQ(import({set}).others, QStringList("e.qilmocap"));
 }
 
 TEST_F(MocapEdits, MergesSets) {

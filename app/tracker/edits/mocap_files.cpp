@@ -31,10 +31,12 @@ private:
 
 TrackerDataSet readMocapSet(const QString& path) { return decodeMocapFile(readFile(path)); }
 
+/// Any other archive looks so, too.
+bool holdsNothing(const TrackerDataSet& set) { return set.isEmpty() && set.unread.empty(); }
+
 bool isMocapSet(const QString& path) {
     try {
-        readMocapSet(path);
-        return true;
+        return !holdsNothing(readMocapSet(path));
     } catch (...) {
         return false;
     }
@@ -79,9 +81,10 @@ Task<ImportedMocap> importMocapFiles(EditorContext& session, QStringList paths) 
     co_return std::move(read.told);
 }
 
-Task<QStringList> openMocapSet(EditorContext& session, QString path) {
+Task<std::optional<QStringList>> openMocapSet(EditorContext& session, QString path) {
     const SameDocument isOpen(session);
     TrackerDataSet set = co_await runInBackground(readMocapSet, path);
+    if (holdsNothing(set)) co_return std::nullopt;
     const QStringList unread = unreadNames(set);
     if (isOpen) mergeMocapSet(session, std::move(set));
     co_return unread;

@@ -21,8 +21,8 @@ struct ImportedMocap {
 };
 /// Lists of frames (.json), which take the place of all snapshots, and clips (.vclip), which become takes. One undo step.
 Task<ImportedMocap> importMocapFiles(EditorContext& session, QStringList paths);
-/// Adds all of a mocap set (.qilmocap), as one undo step. Gives unreadNames() of the set.
-Task<QStringList> openMocapSet(EditorContext& session, QString path);
+/// Adds all of a mocap set (.qilmocap), as one undo step. Gives unreadNames() of the set; none when it holds nothing.
+Task<std::optional<QStringList>> openMocapSet(EditorContext& session, QString path);
 Task<> saveMocapSet(EditorContext& session, QString path);
 
 /// What of a set can't be read: takes by their names, the rest by that of its entry.

@@ -37,7 +37,7 @@ struct FilesPage::OpenProject {
     QString error{};  // of its latest push
 };
 
-FilesPage::FilesPage(const Inputs& inputs) : CloudPage(inputs.cloud), with_(inputs) {
+FilesPage::FilesPage(const Inputs& inputs) : CloudPage(inputs.cloud, inputs.transfers.failureTeller()), with_(inputs) {
     scope_.listen(cloud_, [this] { followChosenProject(); });
 }
 
@@ -183,6 +183,7 @@ QString FilesPage::syncDetails(const OpenProject& project) const {
 /// It can take minutes: whatever else the page offers goes on meanwhile.
 Task<> FilesPage::pushOpenProject() {
     const WeakGuard alive = guard_.watch();
+    const auto tellAway = with_.transfers.failureTeller();
     isSaving_ = true;
     showError({});
     QString error;
@@ -191,6 +192,7 @@ Task<> FilesPage::pushOpenProject() {
     } catch (...) {
         error = cloudErrorText();
     }
+    if (!error.isEmpty() && !(alive && isVisible())) tellAway(accountMessages().couldntSaveToTheCloudError(error));
     if (!alive) co_return;
     isSaving_ = false;
     showError(error);

@@ -4,6 +4,7 @@
 #include "app/ui/kit/panel_testing.h"
 
 using namespace quillo;
+using namespace std::chrono_literals;
 using test_cloud::Json;
 using test_cloud::World;
 
@@ -89,6 +90,19 @@ TEST_F(FilesPageTest, SearchLeavesTheMatchesAndARefusalIsReadWhileTheListStays) 
     mira.account.signOut();
     EXPECT_TRUE(waitUntil([&] { return shown.says("Sign in…"); }));
     EXPECT_FALSE(shown.says("It is being restored."));
+}
+
+TEST_F(FilesPageTest, AFailureIsANoticeWhereThePageIsNotSeen) {
+    service.with([](World& world) { addProject(world, "p1", "Rowan", "mira"); });
+    ShownPanel shown(mira.page, {1300, 900});
+    ASSERT_TRUE(waitUntil([&] { return row("Rowan") && !mira.cloud.isBusy(); }));
+    service.inject({.path = "/projects", .method = "DELETE", .delay = 200ms, .status = 409, .body = R"({"detail": "It is being restored."})"});
+    ASSERT_TRUE(press("Rowan"));
+    ASSERT_TRUE(press("Delete selected"));
+    ASSERT_TRUE(waitUntil([&] { return press("Delete"); }));
+    mira.page.hide();
+    ASSERT_TRUE(waitUntil([&] { return !mira.notices.notices().empty(); }));
+    EXPECT_EQ(mira.notices.notices()[0].message, "It is being restored.");
 }
 
 TEST_F(FilesPageTest, VersionsThatCouldNotBeLoadedAreNotCalledNone) {

@@ -501,7 +501,7 @@ Task<QString> FilesPage::openMocapLink() {
     const std::optional<QString> link =
         co_await askText(this, hubMessages().openAMocapLink(), {}, commonMessages().open(), hubMessages().openAMocapLink());
     if (!alive || !link || link->isEmpty()) co_return QString();
-    const QString token = link->section(QLatin1Char('/'), -1);
+    const QString token = link->trimmed().section(QLatin1Char('/'), -1, -1, QString::SectionSkipEmpty);
     const std::optional<MocapSetOut> set = co_await cloud_.getSharedMocapSet(token);
     if (!alive) co_return QString();
     if (!set) co_return cloudErrorOr(hubMessages().thatLinkDoesNotOpen());

@@ -30,8 +30,8 @@ View fieldLabel(QString label, double width) {
 
 }  // namespace
 
-CloudPage::CloudPage(QilCloudService& cloud)
-    : cloud_(cloud), signIn_(cloud.account().signInNumber()), isUserKnown_(cloud.state().me) {
+CloudPage::CloudPage(QilCloudService& cloud, std::function<void(const QString& error)> tellAway)
+    : cloud_(cloud), tellAway_(std::move(tellAway)), signIn_(cloud.account().signInNumber()), isUserKnown_(cloud.state().me) {
     scope_.listen(cloud, [this] { followUser(); });
 }
 
@@ -137,12 +137,14 @@ void CloudPage::run(Task<QString> action) {
 
 Task<> CloudPage::follow(Task<QString> action) {
     const WeakGuard alive = guard_.watch();
+    const std::function<void(const QString& error)> tellAway = tellAway_;
     QString error;
     try {
         error = co_await std::move(action);
     } catch (...) {
         error = cloudErrorText();
     }
+    if (tellAway && !error.isEmpty() && !(alive && isVisible())) tellAway(error);
     if (!alive) co_return;
     --working_;
     showError(error);

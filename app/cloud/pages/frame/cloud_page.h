@@ -11,7 +11,8 @@ namespace quillo {
 /// an error line that stays in view, and a sign-in while nobody is signed in. It rebuilds with the cloud's state.
 class CloudPage : public Panel {
 public:
-    explicit CloudPage(QilCloudService& cloud);
+    /// `tellAway` tells what went wrong when nobody looks at the page any more.
+    explicit CloudPage(QilCloudService& cloud, std::function<void(const QString& error)> tellAway = {});
 
 protected:
     struct Page {
@@ -65,6 +66,7 @@ private:
     Task<> signInAndStay();
     Task<> follow(Task<QString> action);
 
+    const std::function<void(const QString& error)> tellAway_;
     QString error_;  // of the page's own actions
     int working_ = 0;
     bool hasLoaded_ = false;

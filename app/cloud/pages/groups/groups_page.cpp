@@ -62,7 +62,7 @@ private:
 
 }  // namespace
 
-GroupsPage::GroupsPage(Inputs inputs) : CloudPage(inputs.cloud), with_(std::move(inputs)) {
+GroupsPage::GroupsPage(Inputs inputs) : CloudPage(inputs.cloud, inputs.tellAway), with_(std::move(inputs)) {
     scope_.listen(with_.navigation, [this] { showGroup(); });
     scope_.add(cloud_.events().on(QStringLiteral("group"), [this](const QString&, const QString& ref) {
         if (!ref.isEmpty() && ref == shown_) spawn(reload(), "GroupsPage");

@@ -19,6 +19,8 @@ public:
         /// Both give what went wrong.
         std::function<Task<QString>(GroupOut, CloudTransfers::GroupFileChoice)> addFile{};
         std::function<Task<QString>(QString groupId, GroupFileOut)> openFile{};
+        /// When nobody looks at the page any more.
+        std::function<void(const QString& error)> tellAway{};
     };
     explicit GroupsPage(Inputs inputs);
 

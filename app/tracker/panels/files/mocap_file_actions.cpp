@@ -36,9 +36,10 @@ Task<QString> openSet(EditorContext& session, QString path) {
     const QString name = QFileInfo(path).fileName();
     QString failure;
     try {
-        const QStringList unread = co_await openMocapSet(session, path);
-        if (unread.isEmpty()) co_return trackerMessages().mocapLoadedNameFiles(name, 1);
-        co_return trackerMessages().couldNotReadNames(unread.join(QStringLiteral(", ")));
+        const std::optional<QStringList> unread = co_await openMocapSet(session, path);
+        if (!unread) co_return trackerMessages().noMocapInNames(name);
+        if (unread->isEmpty()) co_return trackerMessages().mocapLoadedNameFiles(name, 1);
+        co_return trackerMessages().couldNotReadNames(unread->join(QStringLiteral(", ")));
     } catch (...) {
         failure = currentErrorText();
     }

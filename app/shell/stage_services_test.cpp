@@ -24,6 +24,8 @@
 #include "app/stage/panels/light/preparation_panel.h"
 #include "app/stage/scene/scene_file.h"
 #include "app/stage/service/stage_service.h"
+#include "app/stage/view/backdrop_video.h"
+#include "app/stage/view/stage_view.h"
 #include "app/tracker/drive/live_drive.h"
 #include "app/tracker/drive/tracker_drive_settings.h"
 #include "app/tracker/playback/mocap_controller.h"
@@ -83,6 +85,14 @@ TEST(StageScene, showsEachDocumentOnceAndLetsItGoWhenItIsClosed) {
     EXPECT_DOUBLE_EQ(scene.items()[0]->scale, 0.48);
     EXPECT_EQ(scene.items()[0]->position, QPointF(0, 60));
     EXPECT_EQ(scene.selected(), scene.items()[1].get());
+
+    StageService stage(nullptr, {});
+    BackdropVideo noFilm(stage);
+    StageView view(stage, scene, noFilm, StageView::Place::dock);
+    view.resize(960, 540);
+    scene.selectItem(scene.items()[0]->id());
+    QTest::mouseClick(&view, Qt::LeftButton, {}, view.rect().center());
+    EXPECT_EQ(scene.selected(), scene.items()[1].get()) << "the front one is grabbed";
 
     LiveRig& rig = troupe.open[0]->rig();
     EXPECT_TRUE(rig.isAttached());

@@ -199,7 +199,7 @@ TEST_F(ProjectSync, AVersionThatWasDeletedThereIsNotInTheCloud) {
         EXPECT_TRUE(waitUntil([&] { return sync.isPushed(files) == true; }));
     }
     EXPECT_TRUE(valueOf(mira.cloud.deleteSnapshot(*files.cloudProjectId.value(), 2)));
-    EXPECT_EQ(sync.isPushed(files), false);
+    EXPECT_TRUE(waitUntil([&] { return sync.isPushed(files) == false; }));
     save(second);
     finish(sync.waitIdle());
     EXPECT_TRUE(waitUntil([&] { return sync.isPushed(files) == true; }));
@@ -231,6 +231,14 @@ TEST_F(ProjectSync, PushesAsThePreferencesWantAndOnceWhenArmed) {
     save(first);
     autosave(first);
     EXPECT_FALSE(sync.isPushing());
+    preferences.setValue(preferences::kPushAutosaves, true);
+    save(first);
+    EXPECT_FALSE(sync.isPushing()) << "autosaves alone";
+    preferences.setValue(preferences::kPushAutosaves, false);
+    preferences.setValue(preferences::kPushSaves, true);
+    autosave(first);
+    EXPECT_FALSE(sync.isPushing()) << "saves alone";
+    preferences.setValue(preferences::kPushSaves, false);
     sync.armPushOnSave(id);
     autosave(first);
     EXPECT_FALSE(sync.isPushing());

@@ -27,16 +27,29 @@ double angleTo(QPointF from, QPointF to) { return std::atan2(to.y() - from.y(), 
 
 }  // namespace
 
-JointChainTool::JointChainTool(EditorContext& context) : context_(context) {
+JointChainTool::JointChainTool(EditorContext& context)
+    : context_(context), layer_(context.document.selection.firstId()) {
     listeners_.listen(rigs(), [this] { notifyListeners(); });
-    listeners_.listen(context.document.selection, [this] { notifyListeners(); });
+    listeners_.listen(context.document.selection, [this] {
+        followLayer();
+        notifyListeners();
+    });
+}
+
+/// The joints that were chosen, and the chain that was drawn, belong to the layer before.
+void JointChainTool::followLayer() {
+    const std::optional<int> layer = context_.document.selection.firstId();
+    if (std::exchange(layer_, layer) == layer) return;
+    rigs().setActiveRig(std::nullopt);
+    if (rigs().phase() == RotationToolPhase::placing) rigs().setPhase(RotationToolPhase::idle);
 }
 
 JointRigStore& JointChainTool::rigs() const { return context_.document.part<JointRigStore>(); }
 
 const JointRig* JointChainTool::activeRig() const {
     const std::optional<QString> id = rigs().activeRigId();
-    return id ? rigs().rig(*id) : nullptr;
+    const JointRig* const rig = id ? rigs().rig(*id) : nullptr;
+    return rig && rig->layerId == context_.document.selection.firstId() ? rig : nullptr;
 }
 
 std::vector<int> JointChainTool::selectedJoints() const {
@@ -85,7 +98,7 @@ JointPlaces JointChainTool::placesOf(const JointRig& rig) const {
 
 bool JointChainTool::claims(const CanvasPointer& pointer) {
     const auto point = documentPointUnder(context_.viewport, pointer.position);
-    return point && jointAt(*point, kJointRadius);
+    return point && !pointer.keys.testFlag(Qt::ShiftModifier) && jointAt(*point, kJointRadius);
 }
 
 bool JointChainTool::alsoSelects(const CanvasPointer& pointer) {
@@ -101,7 +114,6 @@ void JointChainTool::press(const CanvasPointer& pointer) {
     if (!point) return;
     const std::optional<JointHit> hit = jointAt(*point, kJointRadius);
     if (pointer.keys.testFlag(Qt::ShiftModifier)) {
-        if (!isActive()) return;
         if (!hit) {
             beginOutline(marquee_, Marquee{*point, *point});
         } else {
@@ -308,7 +320,7 @@ void JointChainTool::paintRig(GizmoPainter& gizmos, const JointRig& rig) const {
 
 void JointChainTool::paintSelected(GizmoPainter& gizmos) const {
     const JointRig* const rig = activeRig();
-    if (!rig || !context_.document.selection.contains(rig->layerId)) return;
+    if (!rig) return;
     const JointPlaces places = placesOf(*rig);
     for (const int id : selectedJoints()) {
         const bool isRoot = !rig->joint(id)->parent;

@@ -48,8 +48,9 @@ private:
         double pressedAt = 0;  // angle of the pointer about it, radians
     };
 
+    void followLayer();
     JointRigStore& rigs() const;
-    const JointRig* activeRig() const;
+    const JointRig* activeRig() const;  // null for one of a layer that isn't selected
     std::optional<JointHit> jointAt(QPointF point, double radius) const;
     JointPlaces::CagePoints cagePoints(int layer) const;  // where the preview shows them
     JointPlaces placesOf(const JointRig& rig) const;
@@ -68,6 +69,7 @@ private:
     void paintSelected(GizmoPainter& gizmos) const;
 
     EditorContext& context_;
+    std::optional<int> layer_;  // that was selected last
     std::optional<Turn> turn_;
     std::optional<Marquee> marquee_;
     std::vector<QPointF> lasso_;  // in the document

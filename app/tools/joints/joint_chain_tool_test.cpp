@@ -45,6 +45,27 @@ TEST(JointChain, GrowsFromItsAnchor) {
     EXPECT_EQ(session.rig().joints.size(), 3u);
 }
 
+TEST(JointChain, LetsGoOfItsJointsWithTheirLayer) {
+    JointSession session;
+    session.add(std::make_unique<ImageLayer>(LayerFields{.id = 8, .width = 50, .height = 50, .x = 150}, true));
+    session.document.selection.select(8);
+    EXPECT_FALSE(session.tool.deleteSelection());
+    EXPECT_EQ(session.rigs.phase(), RotationToolPhase::idle) << "the next click would go on with the chain";
+    session.commands.undo();
+    EXPECT_FALSE(session.tool.deleteSelection()) << "of a joint that came back on the other layer";
+    EXPECT_EQ(session.rig().joints.size(), 2u);
+    session.tool.takesClick({{170, 20}});
+    EXPECT_EQ(session.rigs.rigs().size(), 2u);
+    EXPECT_EQ(session.rig().joints.size(), 2u);
+}
+
+TEST(JointChain, LeavesAPressWithShiftToTheSelectionUnlessItIsActive) {
+    JointSession session;
+    session.choice.set(AppTool::select);
+    EXPECT_TRUE(session.tool.claims({{50, 50}}));
+    EXPECT_FALSE(session.tool.claims({{50, 50}, Qt::ShiftModifier}));
+}
+
 TEST(JointChain, TurnsTheCagePointsThatAreBoundToIt) {
     JointSession session;
     session.rigs.setPhase(RotationToolPhase::idle);

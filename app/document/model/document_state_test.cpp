@@ -72,13 +72,19 @@ TEST(LayerSelection, FollowsClicks) {
 
     selection.select(3);
     selection.select(7, true);
-    selection.setPoints({{7, 1}}, {});
+    const auto expectNoPoints = [&] {
+        EXPECT_TRUE(selection.cagePoints().empty());
+        EXPECT_TRUE(selection.physicsNodes().empty()) << "Delete means the layer now";
+        selection.setPoints({{7, 1}}, {{7, 2}});
+    };
+    expectNoPoints();
     selection.select(9, true);
+    expectNoPoints();
     selection.select(9, true);
     EXPECT_EQ(selection.primaryId(), 7);
-    EXPECT_TRUE(selection.cagePoints().empty());
 
     selection.setAll({1, 2});
+    expectNoPoints();
     EXPECT_EQ(selection.primaryId(), 7);
     selection.select(-1);
     EXPECT_EQ(selection.firstId(), std::nullopt);

@@ -21,14 +21,12 @@ void LayerSelection::select(std::optional<int> id, bool toggle) {
         selectedIds_.erase(*id);
         if (primaryId_ == id) primaryId_ = selectedIds_.empty() ? std::nullopt : std::optional(selectedIds_.back());
     }
-    cagePoints_.clear();
-    notifyListeners();
+    setPoints({}, {});
 }
 
 void LayerSelection::setAll(const OrderedSet<int>& ids) {
     selectedIds_ = ids;
-    cagePoints_.clear();
-    notifyListeners();
+    setPoints({}, {});
 }
 
 void LayerSelection::restore(const Layers& layers) {

@@ -33,7 +33,7 @@ public:
     Layers layers() const { return {selectedIds_, primaryId_}; }
     void restore(const Layers& layers);
 
-    /// Selected items of the tools. Selecting layers clears the cage points.
+    /// Selected items of the tools. Selecting layers lets go of them.
     const OrderedSet<CageNodeRef>& cagePoints() const { return cagePoints_; }
     const OrderedSet<PhysicsNodeRef>& physicsNodes() const { return physicsNodes_; }
     void setPoints(OrderedSet<CageNodeRef> cagePoints, OrderedSet<PhysicsNodeRef> physicsNodes);

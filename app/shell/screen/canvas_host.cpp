@@ -347,9 +347,8 @@ void CanvasHost::paintOverlays() {
     if (tools.active()) {
         std::erase(shown, tools.active());
         shown.push_back(tools.active());
-    } else {
-        shown.push_back(&tools.marquee());
     }
+    shown.push_back(&tools.marquee());
     std::vector<CanvasOverlay> overlays;
     for (CanvasTool* tool : shown) overlays.push_back([tool](QPainter& painter) { tool->paint(painter); });
 

@@ -207,6 +207,24 @@ TEST_F(CanvasHostTest, ShowsNoPictureOfTheDocumentBefore) {
     host.setEditor(&session.editor);
 }
 
+TEST_F(CanvasHostTest, PaintsTheSelectionRectangleOverTheToolAtHand) {
+    struct Filler : CanvasTool {
+        explicit Filler(QColor color) : color(color) {}
+        void paint(QPainter& painter) override { painter.fillRect(QRect(0, 0, 2000, 1000), color); }
+        const QColor color;
+    };
+    ActiveTool choice;
+    EditorForTests other(&choice);
+    other.editor.context().document.layers.setDocument(LayerDocument{.width = 2000, .height = 1000});
+    other.editor.tools().add(AppTool::mesh, std::make_unique<Filler>(Qt::red));
+    other.editor.tools().setRestingTools(nullptr, std::make_unique<Filler>(Qt::blue));
+    choice.set(AppTool::mesh);
+    host.setEditor(&other.editor);
+    const QPoint middle(28 + 550, 28 + 350);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return host.grabFramebuffer().pixelColor(middle) == QColor(Qt::blue); }));
+    host.setEditor(&session.editor);
+}
+
 TEST_F(CanvasHostTest, PaintsThePaperOnTheCanvas) {
     const QImage picture = host.grabFramebuffer();
     const ThemeTokens& theme = appThemeTokens();

@@ -7,35 +7,52 @@
 
 namespace quillo {
 
+namespace {
+
+OrderedSet<int> carriedBy(DocumentState& document, const LayerNode& layer) {
+    OrderedSet<int> carried;
+    if (layer.kind() != LayerKind::pose && layer.kind() != LayerKind::unifiedImage) return carried;
+    carried.insertAll(document.part<PoseBindings>().ownersOf(layer.id));
+    if (const auto* unified = layerAs<UnifiedImageLayer>(&layer)) carried.insertAll(unified->memberLayerIds);
+    return carried;
+}
+
+}  // namespace
+
+OrderedSet<int> selectedLayersOf(DocumentState& document) {
+    OrderedSet<int> layers;
+    for (const int id : document.selection.selectedIds()) {
+        const LayerNode* const layer = document.layers.layerNodeById(id);
+        if (const auto* group = layerAs<GroupLayer>(layer)) {
+            forEachLayer(group->children, [&](const LayerNode& held) {
+                if (held.kind() != LayerKind::group) layers.insert(held.id);
+            });
+        } else if (layer) {
+            layers.insert(id);
+        }
+    }
+    return layers;
+}
+
 OrderedSet<int> withCarriedLayers(DocumentState& document, const OrderedSet<int>& layers) {
     OrderedSet<int> all = layers;
     std::vector<int> open(layers.begin(), layers.end());
-    const auto add = [&](int layer) {
-        if (all.insert(layer)) open.push_back(layer);
-    };
     while (!open.empty()) {
         const LayerNode* const layer = document.layers.layerNodeById(open.back());
         open.pop_back();
-        if (!layer || (layer->kind() != LayerKind::pose && layer->kind() != LayerKind::unifiedImage)) continue;
-        for (const int child : document.part<PoseBindings>().ownersOf(layer->id)) add(child);
-        if (const auto* unified = layerAs<UnifiedImageLayer>(layer))
-            for (const int member : unified->memberLayerIds) add(member);
+        if (!layer) continue;
+        for (const int carried : carriedBy(document, *layer))
+            if (all.insert(carried)) open.push_back(carried);
+    }
+    for (bool grew = layers.size() > 1; grew;) {
+        grew = false;
+        forEachLayer(document.layers.document()->rootLayers, [&](const LayerNode& layer) {
+            const OrderedSet<int> carried = carriedBy(document, layer);
+            const auto moves = [&](int id) { return all.contains(id); };
+            if (!carried.empty() && std::ranges::all_of(carried, moves)) grew |= all.insert(layer.id);
+        });
     }
     return all;
-}
-
-OrderedSet<int> layersMovedByOthers(DocumentState& document, const OrderedSet<int>& layers) {
-    const auto& bindings = document.part<PoseBindings>();
-    OrderedSet<int> moved;
-    for (const int layer : layers) {
-        const OrderedSet<int>& parents = bindings.linkedIds(layer);
-        if (std::any_of(parents.begin(), parents.end(), [&](int parent) { return layers.contains(parent); }))
-            moved.insert(layer);
-        if (const auto* unified = layerAs<UnifiedImageLayer>(document.layers.layerNodeById(layer)))
-            for (const int member : unified->memberLayerIds)
-                if (layers.contains(member)) moved.insert(member);
-    }
-    return moved;
 }
 
 }  // namespace quillo

@@ -6,10 +6,11 @@ namespace quillo {
 
 class DocumentState;
 
-/// These layers and all that go where they go: what is bound to them, and the members of unified images.
-OrderedSet<int> withCarriedLayers(DocumentState& document, const OrderedSet<int>& layers);
+/// What is selected; a group stands for what it holds.
+OrderedSet<int> selectedLayersOf(DocumentState& document);
 
-/// Those of the layers that another one among them moves.
-OrderedSet<int> layersMovedByOthers(DocumentState& document, const OrderedSet<int>& layers);
+/// These layers and all that go where they go: what is bound to them, and the members of unified images. Of several
+/// layers, also what carries nothing else; a single one is moved within its cage.
+OrderedSet<int> withCarriedLayers(DocumentState& document, const OrderedSet<int>& layers);
 
 }  // namespace quillo

@@ -13,10 +13,10 @@ namespace quillo {
 
 /// Whether one of several selected layers lies under the point.
 bool LayerMoveTool::pressesSelected(QPointF document) const {
-    const LayerSelection& selection = session_.document.selection;
-    if (selection.selectedIds().size() < 2) return false;
+    if (session_.document.selection.selectedIds().size() < 2) return false;
+    const OrderedSet<int> selected = selectedLayersOf(session_.document);
     const std::vector<int> under = LayerPicker(session_.document).layersAt(document);
-    return std::any_of(under.begin(), under.end(), [&](int layer) { return selection.contains(layer); });
+    return std::any_of(under.begin(), under.end(), [&](int layer) { return selected.contains(layer); });
 }
 
 void LayerMoveTool::press(const CanvasPointer& pointer) {
@@ -28,7 +28,7 @@ void LayerMoveTool::press(const CanvasPointer& pointer) {
     edit().begin([this] { commit(); }, [this] { restore(); });
     start_ = at;
     releasedAt_ = pointer.position;
-    for (const int layer : withCarriedLayers(session_.document, session_.document.selection.selectedIds()))
+    for (const int layer : withCarriedLayers(session_.document, selectedLayersOf(session_.document)))
         offsets_[layer] = session_.document.layers.looks().offsetOf(layer).value();
 }
 

@@ -47,6 +47,17 @@ TEST_F(SelectTools, DragAllThatIsSelectedInOneStep) {
     EXPECT_EQ(offset(2), QPointF());
 }
 
+TEST_F(SelectTools, DragWhatAGroupHolds) {
+    session.add(std::make_unique<GroupLayer>(LayerFields{.id = 20}));
+    session.document.layers.insertLayer(session.document.layers.takeLayer(2), 20, 0);
+    session.document.selection.setAll({1, 20});
+    drag(mover, {110, 110}, {130, 105});
+    EXPECT_EQ(offset(2), QPointF(20, -5));
+    drag(mover, {230, 110}, {210, 115});
+    EXPECT_EQ(offset(1), QPointF());
+    EXPECT_EQ(offset(2), QPointF());
+}
+
 TEST_F(SelectTools, AClickChoosesOneOfSeveral) {
     session.document.selection.setAll({1, 2});
     drag(mover, {110, 110}, {110, 110});

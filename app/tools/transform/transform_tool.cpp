@@ -43,19 +43,8 @@ QPointF handleOf(const TransformBox::Handles& handles, TransformHandle handle) {
 
 }  // namespace
 
-/// A group stands for what it holds.
 std::vector<int> TransformTool::selectedLayers() const {
-    OrderedSet<int> layers;
-    for (const int id : context_.document.selection.selectedIds()) {
-        const LayerNode* const layer = context_.document.layers.layerNodeById(id);
-        if (const auto* group = layerAs<GroupLayer>(layer)) {
-            forEachLayer(group->children, [&](const LayerNode& held) {
-                if (held.kind() != LayerKind::group) layers.insert(held.id);
-            });
-        } else if (layer) {
-            layers.insert(id);
-        }
-    }
+    const OrderedSet<int> layers = selectedLayersOf(context_.document);
     return {layers.begin(), layers.end()};
 }
 
@@ -89,10 +78,8 @@ void TransformTool::grab(TransformHandle handle, const std::vector<int>& layers,
     DocumentState& document = context_.document;
     Grab grab{.handle = handle, .pressedAt = point};
     if (handle != rotate && handle != TransformHandle::move) grab.grip = handleOf(handlesOf(layers), handle) - point;
-    const OrderedSet<int> moved = withCarriedLayers(document, {layers.begin(), layers.end()});
-    for (const int layer : moved)
+    for (const int layer : withCarriedLayers(document, {layers.begin(), layers.end()}))
         if (document.layers.layerNodeById(layer)) grab.start.set(layer, transformOf(document, layer));
-    grab.followsRig = !layersMovedByOthers(document, moved).empty();
 
     if (layers.size() == 1) {
         grab.single = layers.front();

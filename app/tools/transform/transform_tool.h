@@ -25,7 +25,6 @@ private:
     struct Grab {
         TransformHandle handle = TransformHandle::none;
         LayerTransforms start{};    // of all layers that go along
-        bool followsRig = false;    // some are moved by others
         std::optional<int> single{};  // the only selected layer
         QPointF pressedAt{};
         QPointF grip{};     // from there to the handle that scales

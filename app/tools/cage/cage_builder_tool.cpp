@@ -38,8 +38,14 @@ CageBuilderTool::CageBuilderTool(EditorContext& context) : context_(context) {
     listeners_.listen(cages(), [this] { notifyListeners(); });
     listeners_.listen(context.document.selection, [this] {
         if (isActive()) prepareSelectedLayer(context_);
+        forgetUnselectedNode();
         notifyListeners();
     });
+}
+
+void CageBuilderTool::forgetUnselectedNode() {
+    const std::optional<int> node = cages().selectedNodeIndex();
+    if (node && !std::ranges::binary_search(selectedPoints(), *node)) cages().setSelectedNode(std::nullopt);
 }
 
 /// What is drawn stays on its layer, whatever is selected meanwhile.

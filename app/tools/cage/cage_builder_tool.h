@@ -109,6 +109,7 @@ private:
     };
 
     MeshStore& cages() const;
+    void forgetUnselectedNode();
     void setBuilding(bool building);
     bool hasDrawn() const;
     Draft drawn() const;

@@ -298,6 +298,11 @@ TEST(CageSection, LeadsThroughABuild) {
     shown.press("Breakpoint");
     EXPECT_THAT(session.cage().breakpoints(), ElementsAre(1));
     EXPECT_TRUE(shown.says("Unbreak"));
+
+    session.document.selection.setPoints({{kLayer, 2}}, {});
+    EXPECT_EQ(session.tool.isBreakpoint(), std::nullopt);
+    session.document.selection.setPoints({{kLayer, 1}, {kLayer, 2}}, {});
+    EXPECT_EQ(session.tool.isBreakpoint(), std::nullopt) << "it was let go of";
 }
 
 }  // namespace

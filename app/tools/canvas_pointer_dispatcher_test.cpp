@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "app/document/looks/clip_target_editor.h"
 #include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editing_session_testing.h"
@@ -83,6 +84,18 @@ TEST_F(Canvas, ClicksSelectLayersAndTheirGroups) {
     session.document.part<LayerGroups>().put("eg_1", {1, 3});
     click({120, 20});
     EXPECT_THAT(selected(), ElementsAre(1, 3));
+}
+
+TEST_F(Canvas, AClickTakesWhatCanBeAClipTarget) {
+    session.add(std::make_unique<PoseLayerNode>(LayerFields{.id = 9, .width = 200, .height = 60}));
+    session.document.meshes.create(9, 200, 60);
+    click({20, 20});
+    EXPECT_THAT(selected(), ElementsAre(9));
+    session.context.part<ClipTargetEditor>().start(3);
+    click({40, 40});
+    EXPECT_THAT(selected(), ElementsAre(2));
+    click({120, 20});
+    EXPECT_THAT(selected(), IsEmpty()) << "nothing but the layer that is clipped";
 }
 
 TEST_F(Canvas, TheOtherButtonWalksBackThroughTheLayersUnlessItMoved) {

@@ -1,5 +1,6 @@
 #include "app/tools/layer_pick_tool.h"
 
+#include "app/document/looks/clip_target_editor.h"
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_image_cache.h"
 #include "app/engine/context/editor_context.h"
@@ -9,7 +10,12 @@
 
 namespace quillo {
 
-LayerPickTool::LayerPickTool(EditorContext& context) : context_(context), picker_(context.document) { clock_.start(); }
+LayerPickTool::LayerPickTool(EditorContext& context)
+    : context_(context), picker_(context.document, [&context](int layer) {
+          return context.part<ClipTargetEditor>().canBePicked(layer);
+      }) {
+    clock_.start();
+}
 
 void LayerPickTool::press(const CanvasPointer& pointer) {
     selectAt(pointer.position, 1, pointer.keys.testFlag(Qt::ShiftModifier));

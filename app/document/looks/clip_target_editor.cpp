@@ -2,7 +2,6 @@
 
 #include <utility>
 
-#include "app/base/ordered_set.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/commands/compound_command.h"
 #include "app/document/commands/layer_look_command.h"
@@ -56,11 +55,22 @@ void ClipTargetEditor::start(int layer) {
     notifyListeners();
 }
 
+/// No image is clipped to itself.
+void ClipTargetEditor::addTargets(int layer, OrderedSet<int>& targets) const {
+    addImages(context_.document.layers, context_.document.layers.layerNodeById(layer), targets);
+    for (const Clipped& clipped : pick_->images) targets.erase(clipped.image);
+}
+
+bool ClipTargetEditor::canBePicked(int layer) const {
+    if (!pick_) return true;
+    OrderedSet<int> targets;
+    addTargets(layer, targets);
+    return !targets.empty();
+}
+
 void ClipTargetEditor::followSelection() {
     OrderedSet<int> targets;
-    for (const int id : context_.document.selection.selectedIds())
-        addImages(context_.document.layers, context_.document.layers.layerNodeById(id), targets);
-    for (const Clipped& clipped : pick_->images) targets.erase(clipped.image);
+    for (const int id : context_.document.selection.selectedIds()) addTargets(id, targets);
     for (const auto& [image, before] : pick_->images)
         show(image, targets.empty() ? before : std::vector<int>(targets.begin(), targets.end()));
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/base/change_notifier.h"
+#include "app/base/ordered_set.h"
 #include "app/base/shell_enums.h"
 #include "app/engine/context/editor_part.h"
 
@@ -20,6 +21,8 @@ public:
 
     /// The layer whose targets are being picked.
     std::optional<int> layer() const { return pick_ ? std::optional(pick_->layer) : std::nullopt; }
+    /// Whether a click on the canvas may mean this one. While targets are picked, only what can be one.
+    bool canBePicked(int layer) const;
 
     /// What is selected now counts too. Cancels a pick for another layer.
     void start(int layer);
@@ -44,6 +47,7 @@ private:
         Subscription selection;
     };
 
+    void addTargets(int layer, OrderedSet<int>& targets) const;
     void followSelection();
     void show(int image, const std::vector<int>& targets);
     std::optional<Pick> end();

@@ -17,6 +17,14 @@ void SelectionCollector::setActive(bool active) {
     notifyListeners();
 }
 
+std::shared_ptr<const void> SelectionCollector::hold() {
+    if (active_) return {};
+    setActive(true);
+    return {this, [this, alive = guard_.watch()](const void*) {
+                if (alive) setActive(false);
+            }};
+}
+
 void SelectionCollector::collect() {
     if (!active_) return;
     collected_.insertAll(document_.selection.selectedIds());

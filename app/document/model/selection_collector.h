@@ -1,8 +1,10 @@
 #pragma once
 
+#include <memory>
 #include <optional>
 
 #include "app/base/change_notifier.h"
+#include "app/base/lifetime_guard.h"
 #include "app/base/ordered_set.h"
 
 namespace quillo {
@@ -17,6 +19,8 @@ public:
 
     bool isActive() const { return active_; }
     void setActive(bool active);
+    /// Is active until the result is gone; nothing where it is already.
+    [[nodiscard]] std::shared_ptr<const void> hold();
     void collect();
     const OrderedSet<int>& collected() const { return collected_; }
 
@@ -25,6 +29,7 @@ private:
     bool active_ = false;
     OrderedSet<int> collected_;
     std::optional<OrderedSet<int>> before_;
+    LifetimeGuard guard_;
 };
 
 }  // namespace quillo

@@ -124,7 +124,7 @@ private:
     std::function<bool()> stageWindowHasKeys_;
     QuickMenu quickMenu_{*this};
     Debouncer openQuickMenu_;
-    bool isCollectLatched_ = false;
+    std::shared_ptr<const void> collecting_;  // while its key is held, in the document where it was pressed
     Subscription bindingsRead_;
     ViewKeyTicker viewKeys_;
 };

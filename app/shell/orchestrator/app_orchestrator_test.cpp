@@ -12,6 +12,7 @@
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
+#include "app/document/model/selection_collector.h"
 #include "app/document/panels/layers/layers_panel.h"
 #include "app/engine/context/canvas_gesture.h"
 #include "app/files/tracker/frame_file.h"
@@ -336,6 +337,28 @@ TEST_F(Orchestrator, AKeyThatOpensADialogIsNoLongerHeld) {
     const QTransform before = view.transform();
     QTest::qWait(60);
     EXPECT_EQ(view.transform(), before);
+}
+
+TEST_F(Orchestrator, CollectsLayersInTheDocumentWhereTheKeyWentDown) {
+    EditorForTests session, other;
+    const auto collects = [](EditorForTests& of) {
+        return of.editor.context().document.part<SelectionCollector>().isActive();
+    };
+    for (const bool isLetGo : {true, false}) {
+        documents.editor = &session.editor;
+        press(Qt::Key_QuoteLeft);
+        EXPECT_TRUE(collects(session));
+        documents.editor = &other.editor;
+        if (isLetGo) release(Qt::Key_QuoteLeft);
+        else orchestrator.releaseKeys();
+        EXPECT_FALSE(collects(session));
+    }
+    key(Qt::Key_QuoteLeft, Qt::ControlModifier);
+    key(Qt::Key_QuoteLeft);
+    orchestrator.releaseKeys();
+    EXPECT_TRUE(collects(other)) << "until the same keys end it";
+    key(Qt::Key_QuoteLeft, Qt::ControlModifier);
+    EXPECT_FALSE(collects(other));
 }
 
 TEST_F(Orchestrator, GroupsTheSelectedLayers) {

@@ -127,15 +127,14 @@ void AppOrchestrator::handleRelease(const QKeyEvent& event) {
         QWidget* const window = QApplication::activeWindow();
         if (window && isUnused) moveFocusInOrder(window, true);
     }
-    EditorController* const editor = documents_().current();
-    if (key == Qt::Key_QuoteLeft && !isCollectLatched_ && editor)
-        editor->context().document.part<SelectionCollector>().setActive(false);
+    if (key == Qt::Key_QuoteLeft) collecting_.reset();
     const RigKeyPress release = rigKeyOf(Qt::Key(key), event.modifiers(), workspaceOfKeys());
     for (const auto& each : rigKeys_.released) each(release);
 }
 
 void AppOrchestrator::releaseKeys() {
     heldKeys_.clear();
+    collecting_.reset();
     openQuickMenu_.cancel();
     quickMenu_.close();
     for (const auto& each : rigKeys_.letGo) each();
@@ -148,9 +147,8 @@ bool AppOrchestrator::runCollectKey(const QKeyEvent& press) {
     auto& collector = editor->context().document.part<SelectionCollector>();
     const int key = logicalKeyOf(press);
     if (key == Qt::Key_QuoteLeft) {
-        const bool latches = press.modifiers() & Qt::ControlModifier;
-        if (latches) isCollectLatched_ = !isCollectLatched_;
-        collector.setActive(!latches || isCollectLatched_);
+        if (press.modifiers() & Qt::ControlModifier) collector.setActive(!collector.isActive());
+        else collecting_ = collector.hold();
         return true;
     }
     if (key != Qt::Key_Space || !collector.isActive()) return false;

@@ -85,6 +85,10 @@ Qt::Key logicalKeyOf(const QKeyEvent& event) {
     return shifted ? withoutShift(key) : key;
 }
 
+bool isShortcut(const QKeyEvent& press) {
+    return press.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+}
+
 std::optional<Qt::Key> keyOfBindingLabel(const QString& label) {
     const QString name = label.toLower();
     if (name.size() == 1) {

@@ -12,6 +12,9 @@ namespace quillo {
 /// key Q is Q on a Russian keyboard too. All functions below take such keys.
 Qt::Key logicalKeyOf(const QKeyEvent& event);
 
+/// Whether Ctrl, Alt or the system's key is held or pressed: key packages and hotkeys of clips never hear of that.
+bool isShortcut(const QKeyEvent& press);
+
 /// The key of a label in binding files ("q", "1", "bracket_left"), in any letter case.
 std::optional<Qt::Key> keyOfBindingLabel(const QString& label);
 

@@ -156,9 +156,9 @@ bool AppOrchestrator::runCollectKey(const QKeyEvent& press) {
     return true;
 }
 
-/// Key packages, then clips with a hotkey; without Ctrl, Alt and the system's key.
+/// Key packages, then clips with a hotkey.
 bool AppOrchestrator::runRigKeys(const QKeyEvent& press) {
-    if (press.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier)) return false;
+    if (isShortcut(press)) return false;
     RigKeyPress key = rigKeyOf(logicalKeyOf(press), press.modifiers(), workspaceOfKeys());
     for (const auto& [held, state] : heldKeys_)
         if (const QString label = keyLabel(Qt::Key(held)); !label.isEmpty()) key.held.push_back(label);

@@ -223,7 +223,7 @@ View KeyPanel::footer(const KeyPackage* package) {
 void KeyPanel::captureKey(const QString& package) {
     capturedFor_ = package;
     capture_ = std::make_unique<KeyCapture>([this](const QKeyEvent& press) {
-        if (press.isAutoRepeat()) return;
+        if (press.isAutoRepeat() || isShortcut(press)) return;
         const QString key = press.key() == Qt::Key_Escape ? QString() : keyLabel(logicalKeyOf(press));
         const QString id = capturedFor_;
         capture_.reset();

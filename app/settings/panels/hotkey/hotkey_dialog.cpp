@@ -48,7 +48,7 @@ View HotkeyDialog::build() {
 
 void HotkeyDialog::take(const QKeyEvent& press) {
     const QString name = hotkeyName(keyLabel(logicalKeyOf(press)));
-    if (name.isEmpty() || press.isAutoRepeat()) return;
+    if (name.isEmpty() || press.isAutoRepeat() || isShortcut(press)) return;
     if (name == u"escape") return cancel();
     if (name == u"enter" && !keys_.isEmpty()) return confirm();
     if (!keys_.contains(name)) keys_ << name;

@@ -25,7 +25,7 @@ TEST(HotkeyDialog, collectsTheKeysThatArePressed) {
 
     struct Case {
         const char* hotkey;
-        std::vector<Qt::Key> pressed;
+        std::vector<QKeyCombination> pressed;
         const char* shown;  // before the last press
         std::optional<QString> answer;
     };
@@ -35,6 +35,7 @@ TEST(HotkeyDialog, collectsTheKeysThatArePressed) {
         {"", {Qt::Key_Return, Qt::Key_Return}, "ENTER", "enter"},
         {"a", {Qt::Key_B, Qt::Key_Escape}, "A+B", std::nullopt},
         {"a", {Qt::Key_Plus, Qt::Key_Return}, "A+PLUS", "a+plus"},
+        {"a", {Qt::Key_Control, Qt::CTRL | Qt::Key_G, Qt::Key_Alt, Qt::ALT | Qt::Key_H, Qt::Key_Return}, "A", "a"},
     };
     for (const Case& c : cases) {
         const auto asked = std::make_shared<Asked>();
@@ -43,7 +44,7 @@ TEST(HotkeyDialog, collectsTheKeysThatArePressed) {
         for (std::size_t i = 0; i < c.pressed.size(); ++i) {
             const bool last = i + 1 == c.pressed.size();
             EXPECT_TRUE(!last || shown.says(c.shown)) << shown.texts().join(", ").toStdString();
-            QTest::keyClick(&window, c.pressed[i]);
+            QTest::keyClick(&window, c.pressed[i].key(), c.pressed[i].keyboardModifiers());
             shown.settle();
         }
         EXPECT_TRUE(asked->ended) << c.shown;

@@ -47,8 +47,10 @@ void LiveModelSession::applyDriveRequest(const LiveDriveRequest& drive) {
     if (const auto& weights = drive.kernelWeights; weights && kernelSchema_ && weights->schemaId == schemaId)
         pushWeights(core_, model, *weights);
 
-    for (const auto& [id, value] : drive.expressions)
-        core_.Core_SetExpression(model, id.toUtf8(), float(value), nullptr, 0);
+    for (const auto& [id, value] : drive.expressions) {
+        if (drive.isWholeFace) core_.Core_SetExpressionWhole(model, id.toUtf8(), float(value));
+        else core_.Core_SetExpression(model, id.toUtf8(), float(value), nullptr, 0);
+    }
     for (const auto& [id, value] : drive.parameters) core_.Core_SetParameter(model, id.toUtf8(), float(value), 1);
     for (const auto& [id, direction] : drive.parameterDirections)
         core_.Core_SetParameterDirection(model, id.toUtf8(), float(direction.x()), float(direction.y()));

@@ -38,6 +38,8 @@ TEST(DriveRequest, ReachesEveryDriver) {
         {"head", {.headDirection = QPointF(1, 0)}, {2, 0}, kHead},
         {"gaze", {.gaze = QPointF(1, 0)}, {0.5, 0}},
         {"expression", {.expressions = {{"smile", 1.0}}}, {0, -2}},
+        {"expression elsewhere", {.expressions = {{"smile", 1.0}}}, {0, 1}, kHair},
+        {"whole face", {.expressions = {{"smile", 1.0}}, .isWholeFace = true}, {0, 0}, kHair},
         {"parameter", {.parameters = {{"mouth", 1.0}}, .parameterDirections = {{"mouth", QPointF(1, 0)}}}, {0, -2}},
         {"unknown names",
          {.expressions = {{"none", 1.0}}, .parameters = {{"none", 1.0}}, .clips = {{ClipEventKind::play, "none"}}},

@@ -41,6 +41,7 @@ struct LiveDriveRequest {
     std::optional<KernelSample> kernelSample{};
     std::optional<KernelWeightsRequest> kernelWeights{};
     OrderedMap<QString, double> expressions{};
+    bool isWholeFace = false;  // the expressions say how every layer looks, also those that none of them moves
     OrderedMap<QString, double> parameters{};
     OrderedMap<QString, QPointF> parameterDirections{};
     std::vector<ClipRequest> clips{};

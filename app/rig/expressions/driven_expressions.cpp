@@ -21,7 +21,7 @@ void DrivenExpressions::drive(OrderedMap<QString, double> weights) {
         if (!driven.contains(id)) weights.set(id, 0);
     driven_ = std::move(driven);
     if (weights.empty()) return;
-    session_.liveRig.forwardLiveDrive({.expressions = std::move(weights)});
+    session_.liveRig.forwardLiveDrive({.expressions = std::move(weights), .isWholeFace = true});
     session_.liveRig.requestFrame();
 }
 

@@ -43,6 +43,7 @@ TransitionEditor::TransitionEditor(EditorContext& session)
     session.part<EditorTicker>().add([this](const EditorTicker::Beat& beat) { return advance(beat.stepMs); },
                                      [this] { return isPlaying_; });
     listeners_.listen(document_.part<ExpressionList>(), [this] {
+        if (source_ && target() && target()->id == *source_) source_.reset();  // it took the place of one that is gone
         if (isPreviewing() && !hasPreviewedPair()) endPreview();
         if (preview_ == Preview::blend) showPreview();
         notifyListeners();

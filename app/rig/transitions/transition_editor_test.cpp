@@ -155,6 +155,14 @@ TEST(TransitionEditor, PlaysItOnTheRig) {
     EXPECT_FALSE(studio.editor.isPlaying());
 }
 
+TEST(TransitionEditor, NeverLeadsFromAnExpressionToItself) {
+    Studio studio;
+    studio.editor.selectPair(QStringLiteral("smile"), QStringLiteral("wink"));
+    studio.list.removeAt(*studio.list.indexOf("wink"));
+    EXPECT_EQ(studio.editor.target()->id, "smile");
+    EXPECT_EQ(studio.editor.source()->id, "base");
+}
+
 TEST(TransitionEditor, EndsThePreviewOfWhatIsGone) {
     for (const char* gone : {"smile", "base"}) {
         for (const bool plays : {false, true}) {

@@ -121,6 +121,7 @@ void KernelTrainer::reset() {
     tellProgress_.stop();
     fit_.reset();
     answer_.reset();
+    similarities_.clear();
     fittedSelfWeight_.reset();
     trainedAt_.reset();
     inputMismatch_.clear();
@@ -263,6 +264,8 @@ bool KernelTrainer::install(TrainedKernel kernel) {
     }
     kernel.transitions = transitionsEnabled_;
     fit_ = std::make_shared<const TrainedKernel>(std::move(kernel));
+    answer_.reset();
+    similarities_.clear();
     inputMismatch_.clear();
     ++revision_;
     uploadTransitions();
@@ -328,15 +331,15 @@ std::optional<KernelWeightsRequest> KernelTrainer::predictLiveWeights(const Kern
                                                                   keyframes);
     }
     answer_ = request;
+    similarities_ = predictedSimilarities();
     return request;
 }
 
 std::vector<double> KernelTrainer::similaritiesOf(const KernelSample& face) {
-    return predict(face) ? lastSimilarities() : std::vector<double>();
+    return predict(face) ? predictedSimilarities() : std::vector<double>();
 }
 
-std::vector<double> KernelTrainer::lastSimilarities() const {
-    if (!fit_) return {};
+std::vector<double> KernelTrainer::predictedSimilarities() const {
     std::vector<float> similarities(fit_->keyframes.size());
     const int written = session_.engine.bindings().KernelExprGetLastSims(session_.engine.engine(), similarities.data(),
                                                                          int(similarities.size()));
@@ -344,16 +347,12 @@ std::vector<double> KernelTrainer::lastSimilarities() const {
 }
 
 std::optional<double> KernelTrainer::lastWeightOf(const QString& expressionId) const {
-    if (!fit_) return std::nullopt;
+    if (!fit_ || !answer_) return std::nullopt;
     const auto& keyframes = fit_->keyframes;
     std::optional<double> most;
-    std::vector<float> weights(keyframes.size());
-    for (int region = 0; region < fit_->regionCount; ++region) {
-        const int written = session_.engine.bindings().KernelExprGetLastRegionWeights(
-            session_.engine.engine(), region, weights.data(), int(weights.size()));
-        for (int i = 0; i < std::min(written, int(keyframes.size())); ++i)
+    for (const std::vector<float>& weights : answer_->regionWeights)
+        for (std::size_t i = 0; i < std::min(weights.size(), keyframes.size()); ++i)
             if (keyframes[i].expressionId == expressionId) most = std::max(most.value_or(0), double(weights[i]));
-    }
     return most;
 }
 

@@ -68,7 +68,7 @@ public:
     /// How much the face is like each trained keyframe, 1 being alike; empty when it doesn't fit.
     std::vector<double> similaritiesOf(const KernelSample& face);
     /// The same of the face that was answered last.
-    std::vector<double> lastSimilarities() const;
+    const std::vector<double>& lastSimilarities() const { return similarities_; }
     /// How much an expression counts in that answer, in the region where it counts most; none before the first one.
     std::optional<double> lastWeightOf(const QString& expressionId) const;
 
@@ -92,6 +92,7 @@ private:
     bool install(TrainedKernel kernel);
     void checkSavedFit();
     bool predict(const KernelSample& face);
+    std::vector<double> predictedSimilarities() const;
     void sendSmoothing();
     void uploadTransitions();
 
@@ -114,6 +115,7 @@ private:
     QString inputMismatch_;
     std::vector<float> prediction_;
     std::optional<KernelWeightsRequest> answer_;
+    std::vector<double> similarities_;  // of the face that was answered
 
     LifetimeGuard guard_;
     IntervalTimer tellProgress_;

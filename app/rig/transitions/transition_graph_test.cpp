@@ -19,6 +19,7 @@ namespace quillo {
 
 using testing::DoubleNear;
 using testing::ElementsAre;
+using testing::IsEmpty;
 using testing::SizeIs;
 
 namespace {
@@ -102,6 +103,8 @@ TEST(TransitionGraphService, FindsWhatPerformersDoInTheirTakes) {
     ASSERT_THAT(service.graph()->edges, SizeIs(2));
     EXPECT_EQ(service.graph()->edges[0].to, 1);
     EXPECT_EQ(service.graph()->edges[1].from, 1);
+    EXPECT_FALSE(trainer.lastWeightOf(expressions.selected()->id)) << "nobody performs";
+    EXPECT_THAT(trainer.lastSimilarities(), IsEmpty()) << "a clip would begin to play";
     service.setThreshold(1.4);
     EXPECT_EQ(service.threshold(), 1);
 

@@ -14,6 +14,7 @@
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/training/kernel_trainer.h"
 #include "app/rig/transitions/transition_editor.h"
+#include "app/tracker/drive/tracker_drive_settings.h"
 #include "app/tracker/playback/mocap_controller.h"
 #include "app/ui/charts/timing_curve_painters.h"
 #include "app/ui/kit/busy.h"
@@ -66,6 +67,7 @@ void TimingProfile::hideEvent(QHideEvent* event) {
 View TimingProfile::build() {
     watch(editor_);
     watch(trainer_);
+    watch(session_.part<TrackerDriveSettings>());
     const ThemeTokens& theme = appThemeTokensOf(this);
     if (!editor_.target())
         return view<KEmptyState>({.icon = "smile", .message = poseMessages().saveAnExpressionKeyframeFirst()});
@@ -93,8 +95,10 @@ std::vector<TimingProfile::Marker> TimingProfile::markers() const {
 /// Where the transition stands on the curves: by the preview, else by what the performer's face asks for.
 double TimingProfile::playhead() const {
     if (editor_.isPreviewing()) return editor_.curveTime(editor_.progress());
+    const bool isPerformed =
+        !mocap_.currentFrame()->points.empty() && session_.part<TrackerDriveSettings>().drivesExpressions();
     const ExpressionKeyframe* const target = editor_.target();
-    const auto weight = target ? trainer_.lastWeightOf(target->id) : std::nullopt;
+    const auto weight = isPerformed && target ? trainer_.lastWeightOf(target->id) : std::nullopt;
     return weight.value_or(kNoPlayhead);
 }
 

@@ -166,7 +166,8 @@ TEST(DenseBasis, ManySamplesAreFittedLikeFew) {
     constexpr int kVertices = 700, kControls = 9;
     std::vector<float> rest(2 * kVertices), weights(kVertices * kControls);
     for (int c = 0; c < kControls; ++c)
-        for (int v = 0; v < kVertices; ++v) weights[c * kVertices + v] = std::exp(-std::pow(v / 80.0f - c, 2.0f));
+        for (int v = 0; v < kVertices; ++v)  // neighbours do almost the same
+            weights[c * kVertices + v] = std::exp(-std::pow(v / 80.0f - c, 2.0f) / 8);
     DenseBasis basis;
     ASSERT_TRUE(basis.assign(rest.data(), kVertices, weights.data(), kControls));
     std::vector<std::int32_t> vertices;
@@ -176,12 +177,15 @@ TEST(DenseBasis, ManySamplesAreFittedLikeFew) {
         shares.insert(shares.end(), {0.7f, s % 3 ? 0.3f : 0, 0});
         targets.insert(targets.end(), {std::sin(s / 50.0f), s / 100.0f});
     }
-    float fitted[2 * kControls], expected[2 * kControls];
-    ASSERT_TRUE(basis.fitSamples(vertices.data(), shares.data(), targets.data(), kVertices, 0.5f, fitted));
-    SampleFitSystem system;
-    ASSERT_TRUE(basis.buildSampleSystem(vertices.data(), shares.data(), kVertices, 0.5f, system));
-    ASSERT_TRUE(basis.solveSampleSystem(system, targets.data(), expected));
-    for (int i = 0; i < 2 * kControls; ++i) EXPECT_NEAR(fitted[i], expected[i], 1e-4);
+    for (const float regularisation : {0.5f, 1e-6f}) {
+        float fitted[2 * kControls], expected[2 * kControls];
+        ASSERT_TRUE(
+            basis.fitSamples(vertices.data(), shares.data(), targets.data(), kVertices, regularisation, fitted));
+        SampleFitSystem system;
+        ASSERT_TRUE(basis.buildSampleSystem(vertices.data(), shares.data(), kVertices, regularisation, system));
+        ASSERT_TRUE(basis.solveSampleSystem(system, targets.data(), expected));
+        for (int i = 0; i < 2 * kControls; ++i) EXPECT_NEAR(fitted[i], expected[i], 1e-3) << regularisation;
+    }
 }
 
 TEST(DenseBasis, ABatchPassesOverWhatItCannotEvaluate) {

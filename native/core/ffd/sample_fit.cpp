@@ -12,14 +12,14 @@ namespace Vantor::Core {
 
 namespace {
 
-using FitLanes [[gnu::vector_size(32)]] = float;
-constexpr int kFitLanes = 8;
-constexpr int kFitBlock = 256;  // samples whose rows stay in the nearest cache
+using FitLanes [[gnu::vector_size(32)]] = double;
+constexpr int kFitLanes = 4;
+constexpr int kFitBlock = 128;   // samples whose rows stay in the nearest cache
 constexpr int kTileRows = 4;     // of a tile of dot products; its sums stay in registers
 constexpr int kTileColumns = 2;
 
-// The dot products of kTileRows rows with kTileColumns others, all of kFitBlock floats.
-QUILLO_VECTORS void dotTile(const float* rows, const float* columns, float* products) {
+// The dot products of kTileRows rows with kTileColumns others, all of kFitBlock numbers.
+QUILLO_VECTORS void dotTile(const double* rows, const double* columns, double* products) {
     FitLanes sums[kTileRows][kTileColumns] = {};
     for (int k = 0; k < kFitBlock; k += kFitLanes) {
         FitLanes right[kTileColumns];
@@ -32,7 +32,7 @@ QUILLO_VECTORS void dotTile(const float* rows, const float* columns, float* prod
     }
     for (int r = 0; r < kTileRows; ++r)
         for (int c = 0; c < kTileColumns; ++c) {
-            float sum = 0;
+            double sum = 0;
             for (int lane = 0; lane < kFitLanes; ++lane) sum += sums[r][c][lane];
             products[r * kTileColumns + c] = sum;
         }
@@ -58,17 +58,17 @@ bool fitManySamples(std::span<const float> basis, std::int32_t vertexCount, cons
     pool.run(kParts, [&](std::int32_t index) {
         FitPart& part = parts[index];
         part.normal = Eigen::MatrixXd::Zero(height, height);
-        std::vector<float> rows(static_cast<std::size_t>(height) * kFitBlock);
+        std::vector<double> rows(static_cast<std::size_t>(height) * kFitBlock);
         std::int32_t corners[3][kFitBlock];
-        float weights[3][kFitBlock];
+        double weights[3][kFitBlock];
         for (int block = index; block < blocks; block += kParts) {
             const int first = block * kFitBlock;
             const int size = std::min(kFitBlock, samples.count - first);
             bool isSpread = false;  // over more than one vertex
             std::fill(&corners[0][0], &corners[0][0] + 3 * kFitBlock, 0);
-            std::fill(&weights[0][0], &weights[0][0] + 3 * kFitBlock, 0.0f);
-            float* const targetX = rows.data() + static_cast<std::size_t>(controls) * kFitBlock;
-            std::fill(targetX, rows.data() + rows.size(), 0.0f);
+            std::fill(&weights[0][0], &weights[0][0] + 3 * kFitBlock, 0.0);
+            double* const targetX = rows.data() + static_cast<std::size_t>(controls) * kFitBlock;
+            std::fill(targetX, rows.data() + rows.size(), 0.0);
             for (int s = 0; s < size; ++s) {
                 const std::int32_t* const corner = samples.vertices + 3 * static_cast<std::size_t>(first + s);
                 if (!std::all_of(corner, corner + 3, [&](std::int32_t v) { return v >= 0 && v < vertexCount; })) continue;
@@ -83,12 +83,12 @@ bool fitManySamples(std::span<const float> basis, std::int32_t vertexCount, cons
             }
             for (int c = 0; c < controls; ++c) {
                 const float* const column = basis.data() + static_cast<std::size_t>(c) * vertexCount;
-                float* const row = rows.data() + static_cast<std::size_t>(c) * kFitBlock;
+                double* const row = rows.data() + static_cast<std::size_t>(c) * kFitBlock;
                 for (int s = 0; s < kFitBlock; ++s) row[s] = weights[0][s] * column[corners[0][s]];
                 for (int k = 1; isSpread && k < 3; ++k)
                     for (int s = 0; s < kFitBlock; ++s) row[s] += weights[k][s] * column[corners[k][s]];
             }
-            float products[kTileRows * kTileColumns];
+            double products[kTileRows * kTileColumns];
             for (int r = 0; r < height; r += kTileRows)
                 for (int c = 0; c < r + kTileRows; c += kTileColumns) {
                     dotTile(rows.data() + static_cast<std::size_t>(r) * kFitBlock,

@@ -151,7 +151,13 @@ void addTrackerParts(ServiceLocator& services, SessionParts& parts) {
             .requestTick = [&session] { session.part<EditorTicker>().wake(); },
             .tellFailure =
                 [&services](const QString& text) { services.get<StatusLine>().show(text, AppNoticeKind::warning); },
-            .isInFront = [&services, &session] { return &services.get<TabManager>().current()->context() == &session; }});
+            .phoneFace =
+                [&services] {
+                    const bool isStreaming = services.get<PhoneLinkService>().isStreaming();
+                    return isStreaming ? services.get<TrackerService>().currentFrame() : TrackerFramePtr();
+                },
+            .isInFront = [&services,
+                          &session] { return &services.get<TabManager>().current()->context() == &session; }});
     });
 }
 

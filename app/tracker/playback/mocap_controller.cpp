@@ -63,6 +63,12 @@ void MocapController::setLiveFrame(const TrackerFramePtr& frame) {
     notifyListeners();
 }
 
+TrackerFramePtr MocapController::faceToCapture() const {
+    const TrackerFramePtr phone =
+        mode_ == MocapSourceMode::manual && with_.phoneFace ? with_.phoneFace() : TrackerFramePtr();
+    return phone ? phone : currentFrame_;
+}
+
 bool MocapController::showsNothing() const {
     return mode_ != MocapSourceMode::live && !isPlaying_ && *currentFrame_ == TrackerFrame();
 }

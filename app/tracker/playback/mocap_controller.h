@@ -26,6 +26,7 @@ public:
         const Signal<TrackerFramePtr>* phone = nullptr;  // null: nothing ever comes live
         std::function<void()> requestTick{};             // a take begins to play: advance() is needed
         std::function<void(const QString&)> tellFailure{};
+        std::function<TrackerFramePtr()> phoneFace{};            // as it is now; null while no phone streams
         std::function<bool()> isInFront = [] { return false; };  // follows the phone unless it shows something else
     };
     explicit MocapController(EditorContext&) : MocapController(Inputs{}) {}
@@ -33,6 +34,8 @@ public:
 
     MocapSourceMode mode() const { return mode_; }
     const TrackerFramePtr& currentFrame() const { return currentFrame_; }
+    /// The shown face, or the performer's present one while a captured face is looked at and a phone streams.
+    TrackerFramePtr faceToCapture() const;
     /// Tells of everything but the frames that follow each other.
     const ChangeNotifier& state() const { return state_; }
     /// Somebody wants to see a source: picks it, has it play or seeks in it.

@@ -21,16 +21,28 @@ Recording takeAt(const std::vector<qint64>& times) {
 
 struct MocapPlayer : testing::Test {
     Signal<TrackerFramePtr> phone;
+    TrackerFramePtr phoneFace;
     QStringList failures;
     int ticks = 0;
     bool isInFront = false;
     MocapController mocap{{.phone = &phone,
                            .requestTick = [this] { ++ticks; },
                            .tellFailure = [this](const QString& text) { failures += text; },
+                           .phoneFace = [this] { return phoneFace; },
                            .isInFront = [this] { return isInFront; }}};
 
     QString shown() const { return mocap.currentFrame()->label.value_or("none"); }
 };
+
+TEST_F(MocapPlayer, CapturesThePerformerWhileAnEarlierFaceIsLookedAt) {
+    const auto captured = [&] { return mocap.faceToCapture()->label.value_or("none"); };
+    mocap.setManualFrame({.label = "clicked"});
+    EXPECT_EQ(captured(), "clicked");
+    phoneFace = std::make_shared<const TrackerFrame>(TrackerFrame{.label = "now"});
+    EXPECT_EQ(captured(), "now");
+    mocap.playRecording(takeAt({5000, 5040}));
+    EXPECT_EQ(captured(), "5000");
+}
 
 TEST_F(MocapPlayer, PlaysToTheEndOrRound) {
     mocap.playRecording(takeAt({5000, 5040, 5040, 5080, 5150}));

@@ -211,7 +211,7 @@ void ExpressionPanel::showExpressionMenu(const QString& id, QPoint at) {
 
 /// Nothing is tracked before the first frame.
 bool ExpressionPanel::hasFace() const {
-    const TrackerFrame& frame = *mocap_.currentFrame();
+    const TrackerFrame& frame = *mocap_.faceToCapture();
     return !frame.blendShapes.empty() || !frame.points.empty();
 }
 
@@ -244,7 +244,7 @@ View ExpressionPanel::faceSection() {
                                        .enabled = hasFace(),
                                        .onSubmit =
                                            [this](const QString& name) {
-                                               captureMocapKeyframe(session_, *mocap_.currentFrame(), name);
+                                               captureMocapKeyframe(session_, *mocap_.faceToCapture(), name);
                                            }}),
         .padded = false,
     });
@@ -408,7 +408,9 @@ QString ExpressionPanel::focusDescription() const {
 }
 
 void ExpressionPanel::deleteFocused() {
-    switch (std::exchange(focus_, Focus::expression)) {
+    const auto focus = std::exchange(focus_, std::nullopt);
+    if (!focus) return;
+    switch (*focus) {
         case Focus::expression:
             if (const ExpressionKeyframe* expression = expressions_.selected()) expressions_.remove(expression->id);
             break;

@@ -65,7 +65,7 @@ private:
     MocapController& mocap_;
     MocapLibrary& library_;
     PairList& pairs_;
-    Focus focus_ = Focus::expression;  // the kind of thing that was chosen last
+    std::optional<Focus> focus_ = Focus::expression;  // the kind of thing that was chosen last; none once it is deleted
     std::optional<QString> shownExpression_;
     bool shownFace_ = false;
     QString focusedPair_;  // the id of its group, or of its keyframe

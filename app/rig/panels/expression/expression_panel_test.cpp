@@ -4,6 +4,7 @@
 
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editing_session_testing.h"
+#include "app/l10n/pose_messages.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/kernel/pair_list.h"
 #include "app/rig/panels/expression/keyframes_panel.h"
@@ -42,7 +43,15 @@ TEST(ExpressionPanel, pairsACapturedFaceWithAnExpression) {
     EXPECT_TRUE(session.context.part<DeleteTargetService>().deleteTarget());
     EXPECT_TRUE(pairs.empty());
     shown.press("Fit");
-    EXPECT_TRUE(shown.says("No regions to fit — run Discover Regions first, or assign nodes by hand."));
+    EXPECT_TRUE(shown.says(poseMessages().noTrainingPairsMatchSavedExpressionKeyframes()));
+
+    shown.type("Name", "Happy again");
+    shown.press("Happy again");
+    shown.press("Delete selected");
+    EXPECT_TRUE(pairs.empty());
+    EXPECT_TRUE(shown.says("Nothing selected"));
+    shown.press("Delete selected");
+    EXPECT_TRUE(shown.says("Grin")) << "the pair's expression stays";
 }
 
 TEST(ExpressionPanel, keepsItsButtonsInPlaceWhateverIsSelected) {

@@ -145,9 +145,6 @@ void mergeCages(DocumentState& document) {
         std::vector<StoredDeltas> lists = storedDeltasOfLayer(document, merge.layerId);
         std::erase_if(lists, [&](StoredDeltas& list) { return !merge.extend(list.deltas); });
         putStoredDeltas(document, merge.layerId, lists);
-        updateTrackerDeltas(document, [&](LayerDeltas& deltas) {
-            if (auto* list = deltas.get(merge.layerId)) merge.extend(*list);
-        });
         logLine("loadProject", QStringLiteral("layer %1: %2 cages merged into %3")
                                    .arg(merge.layerId)
                                    .arg(merge.offsets.size() - 1)

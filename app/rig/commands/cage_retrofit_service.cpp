@@ -47,7 +47,7 @@ std::vector<StoredDeltas> CageRetrofitService::retrofit(const CageRetrofitSnapsh
         if (!fit) continue;
         fitted.push_back(snapshot.lists[i]);
         fitted.back().deltas = std::move(fit->deltas);
-        reports.insert_or_assign(fitted.back().key(), fit->report);
+        if (const QString key = fitted.back().key(); !key.isEmpty()) reports.insert_or_assign(key, fit->report);
     }
     if (fitted.empty()) return {};
     putStoredDeltas(document_, snapshot.layerId, fitted);

@@ -21,6 +21,8 @@
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/tracker/library/calibration_pairs.h"
+#include "app/tracker/library/mocap_library.h"
 
 namespace quillo {
 namespace {
@@ -99,6 +101,9 @@ struct RigCommandsTest : testing::Test {
         document.part<ClipStore>().add(
             {.id = "blink", .layerId = kEye, .keys = {{.id = "shut", .deltas = {{kFace, movedBy(6)}}}}});
         document.part<PoseLayerRegistry>().setResidual(kFace, movedBy(8));
+        document.part<MocapLibrary>().replaceAll(
+            {.keyframes = {{.id = "grin", .cagePose = CagePoseSnapshot{.layerCageDeltas = {{kFace, movedBy(9)}}}}}});
+        document.part<CalibrationPairs>().replaceAll({{.layerCageDeltas = {{kFace, movedBy(10)}}}});
         document.part<KernelRegionSet>().replaceAll(
             {{.id = 0, .nodes = {{kFace, 1}, {kFace, 2}, {kEye, 2}}}, {.id = 1, .nodes = {{kFace, 3}}}});
 
@@ -128,6 +133,8 @@ struct RigCommandsTest : testing::Test {
         all.push_back(document.part<KernelRegionSet>().toJson());
         all.push_back(document.part<JointRigStore>().toJson());
         all.push_back(document.part<PhysicsModelStore>().toJsonList());
+        for (const auto& face : document.part<MocapLibrary>().data().keyframes) all.push_back(face.toJson());
+        for (const auto& pair : document.part<CalibrationPairs>().pairs()) all.push_back(pair.toJson());
         return encodeCanonicalJson(all).toStdString();  // as saved files have it
     }
 
@@ -163,7 +170,7 @@ CageShape editedShape() {
 TEST_F(RigCommandsTest, AnEditedCageKeepsWhatWasMadeForTheOldOne) {
     fillDocument();
     push(std::make_unique<EditCageCommand>(document, retrofit, kFace, editedShape()));
-    EXPECT_EQ(fitter.fits, 6) << "a redo fits nothing again";
+    EXPECT_EQ(fitter.fits, 8) << "a redo fits nothing again";
 
     // The vertex of the lost point follows the first one now; the new point moves no vertex.
     const auto fitted = [](double amount) { return Points{{1, amount}, {2, amount}, {3, amount}, {0, 0}}; };
@@ -175,6 +182,9 @@ TEST_F(RigCommandsTest, AnEditedCageKeepsWhatWasMadeForTheOldOne) {
     EXPECT_EQ(document.part<EyeKeyframeStore>().findById(kFace, "up")->deltas, fitted(5));
     EXPECT_EQ(document.part<ClipStore>().findById("blink")->keys[0].deltas.valueOr(kFace, {}), fitted(6));
     EXPECT_EQ(*document.part<PoseLayerRegistry>().residualOf(kFace), fitted(8));
+    const auto& faces = document.part<MocapLibrary>().data().keyframes;
+    EXPECT_EQ(faces[0].cagePose->layerCageDeltas.valueOr(kFace, {}), fitted(9));
+    EXPECT_EQ(document.part<CalibrationPairs>().pairs()[0].layerCageDeltas.valueOr(kFace, {}), fitted(10));
 
     // The new point goes with the one beside it.
     const auto& regions = document.part<KernelRegionSet>();

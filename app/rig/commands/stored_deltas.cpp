@@ -12,6 +12,8 @@
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/tracker/library/calibration_pairs.h"
+#include "app/tracker/library/mocap_library.h"
 
 namespace quillo {
 
@@ -74,6 +76,22 @@ void putClipDeltas(ClipStore& clips, int layerId, const ListsByPlace& lists) {
     });
 }
 
+void putFaceDeltas(MocapLibrary& library, int layerId, const ListsByPlace& lists) {
+    library.update([&](TrackerDataSet& data) {
+        for (TrackedKeyframe& face : data.keyframes)
+            if (const auto* deltas = lists.find({.holder = Holder::face, .id = face.id}); deltas && face.cagePose)
+                face.cagePose->layerCageDeltas.set(layerId, *deltas);
+    });
+}
+
+void putCalibrationDeltas(CalibrationPairs& calibration, int layerId, const ListsByPlace& lists) {
+    std::vector<CalibrationPair> pairs = calibration.pairs();
+    for (std::size_t i = 0; i < pairs.size(); ++i)
+        if (const auto* deltas = lists.find({.holder = Holder::calibration, .id = QString::number(i)}))
+            pairs[i].layerCageDeltas.set(layerId, *deltas);
+    calibration.replaceAll(std::move(pairs));
+}
+
 }  // namespace
 
 QString StoredDeltas::key() const {
@@ -83,6 +101,8 @@ QString StoredDeltas::key() const {
         case Holder::poseOverride: return "override:" + id;
         case Holder::eye: return "eye:" + id;
         case Holder::clipKey: return "anim:" + id;
+        case Holder::face:
+        case Holder::calibration: return {};
         case Holder::authored:
         case Holder::unkeyed: break;
     }
@@ -112,6 +132,14 @@ std::vector<StoredDeltas> storedDeltasOfLayer(DocumentState& document, int layer
             if (const auto* deltas = key.deltas.get(layerId))
                 lists.push_back({.holder = Holder::clipKey, .id = key.id, .clipId = clip->id, .deltas = *deltas});
 
+    for (const TrackedKeyframe& face : document.part<MocapLibrary>().data().keyframes)
+        if (const auto* deltas = face.cagePose ? face.cagePose->layerCageDeltas.get(layerId) : nullptr)
+            lists.push_back({.holder = Holder::face, .id = face.id, .deltas = *deltas});
+    const auto& calibration = document.part<CalibrationPairs>().pairs();
+    for (std::size_t i = 0; i < calibration.size(); ++i)
+        if (const auto* deltas = calibration[i].layerCageDeltas.get(layerId))
+            lists.push_back({.holder = Holder::calibration, .id = QString::number(i), .deltas = *deltas});
+
     const Cage* const cage = document.part<MeshStore>().firstCageOfLayer(layerId);
     if (cage && document.part<PoseBindings>().isBound(layerId)) lists.push_back({.deltas = cage->ownDeltas()});
     if (const auto* unkeyed = document.part<PoseLayerRegistry>().residualOf(layerId))
@@ -135,6 +163,8 @@ void putStoredDeltas(DocumentState& document, int layerId, std::span<const Store
         putPoseDeltas(document.part<PoseKeyframeStore>(), layerId, byPlace);
     if (has(lists, Holder::eye)) putEyeDeltas(document.part<EyeKeyframeStore>(), layerId, byPlace);
     if (has(lists, Holder::clipKey)) putClipDeltas(document.part<ClipStore>(), layerId, byPlace);
+    if (has(lists, Holder::face)) putFaceDeltas(document.part<MocapLibrary>(), layerId, byPlace);
+    if (has(lists, Holder::calibration)) putCalibrationDeltas(document.part<CalibrationPairs>(), layerId, byPlace);
 }
 
 }  // namespace quillo

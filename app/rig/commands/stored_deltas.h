@@ -18,16 +18,18 @@ struct StoredDeltas {
         poseOverride,  // what a pose keyframe of another layer adds to the layer
         eye,
         clipKey,
-        authored,  // the own shape of a bound layer
-        unkeyed,   // what was sculpted and taken into no key
+        face,         // the rig as it was captured with a tracked face
+        calibration,  // what a sample of the tracker's calibration is to give
+        authored,     // the own shape of a bound layer
+        unkeyed,      // what was sculpted and taken into no key
     };
     Holder holder = Holder::authored;
-    QString id{};          // of the expression, the keyframe or the clip key
+    QString id{};          // of the expression, the keyframe, the clip key or the face; a calibration's place
     QString clipId{};      // of a clip key
     int poseLayerId = -1;  // of a pose override
     std::vector<QPointF> deltas{};
 
-    /// "expr:<id>", "pose:<id>", "override:<id>", "eye:<id>", "anim:<id>" or "baseline".
+    /// "expr:<id>", "pose:<id>", "override:<id>", "eye:<id>", "anim:<id>" or "baseline"; empty for the tracker's.
     QString key() const;
 
     friend bool operator==(const StoredDeltas&, const StoredDeltas&) = default;

@@ -87,8 +87,12 @@ void RemoveCageCommand::apply() {
     laterCageIds_.clear();
     bool isLater = false;
     kept_ = *keptShapeOf(document_, cage_.layerId());
-    if (meshes.firstCageOfLayer(cage_.layerId()) == present)
+    auto& regions = document_.part<KernelRegionSet>();
+    regionNodes_ = regions.nodesOfLayer(cage_.layerId());
+    if (meshes.firstCageOfLayer(cage_.layerId()) == present) {
         document_.part<PoseLayerRegistry>().markChanged(cage_.layerId());
+        regions.setNodesOfLayer(cage_.layerId(), {});
+    }
     for (const Cage* cage : meshes.cagesOfLayer(cage_.layerId())) {
         if (isLater) laterCageIds_.push_back(cage->id());
         isLater = isLater || cage->id() == cage_.id();
@@ -115,6 +119,7 @@ void RemoveCageCommand::undo() {
         meshes.putCage(std::move(later));
     }
     setKeptShape(document_, cage_.layerId(), kept_);
+    document_.part<KernelRegionSet>().setNodesOfLayer(cage_.layerId(), regionNodes_);
 }
 
 void deselectCagePoints(DocumentState& document, int layerId) {

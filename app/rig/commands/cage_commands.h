@@ -10,6 +10,7 @@
 #include "app/rig/commands/stored_deltas.h"
 #include "app/rig/model/cage.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
+#include "app/rig/model/kernel/kernel_regions.h"
 #include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_keyframe.h"
 
@@ -78,8 +79,8 @@ private:
     std::optional<ExpressionKeyframe> baseExpression_;
 };
 
-/// Deletes a cage, and the physics of a layer that has no other. Joints keep pointing at it, and find it again after an
-/// undo.
+/// Deletes a cage; with a layer's first one its points leave their regions, with its last one the physics go. Joints keep
+/// pointing at it, and find it again after an undo.
 class RemoveCageCommand final : public DocumentCommand {
 public:
     RemoveCageCommand(DocumentState& document, const Cage& cage) : document_(document), cage_(cage) {}
@@ -93,6 +94,7 @@ private:
     Cage cage_;
     std::vector<QString> laterCageIds_;  // of the layer
     std::optional<PhysicsModel> physics_;
+    KernelRegionSet::LayerNodes regionNodes_;
     KeptShape kept_;  // of the layer
 };
 

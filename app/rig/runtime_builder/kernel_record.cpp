@@ -25,11 +25,8 @@ std::optional<KernelChunk> kernelRecord(const TrainedKernel& kernel, const Kerne
     record.layout = kernel.layout;
     record.nodeRegion = kernel.nodeRegion;
     record.regionCount = kernel.regionCount;
-    for (const KernelRegion& region : regions.regions()) {
-        record.regionNames[region.id] = region.name;
-        if (region.cloudPointsManual && !region.cloudPoints.empty())
-            record.overrides[region.id].assign(region.cloudPoints.begin(), region.cloudPoints.end());
-    }
+    record.overrides = kernel.cloudPoints;
+    for (const KernelRegion& region : regions.regions()) record.regionNames[region.id] = region.name;
     for (const TrainedKernel::Keyframe& keyframe : kernel.keyframes) {
         auto deltas = packKernelSampleDeltas(keyframe.target, kernel.layout);
         if (!deltas) continue;

@@ -89,8 +89,6 @@ struct FullRig : RiggedDocument {
         KernelRegion mouth;
         mouth.name = "Mouth";
         mouth.nodes = {{kFace, 1}};
-        mouth.cloudPointsManual = true;
-        mouth.cloudPoints = {5, 3};
         document.part<KernelRegionSet>().replaceAll({mouth});
 
         document.part<PhysicsModelStore>().update(kFace, [](PhysicsModel& model) {
@@ -252,6 +250,7 @@ TEST(RuntimeModelBuilder, KernelKeepsTheKeyframesThatFitItsLayout) {
         kernel.layout = {{rig.kFace, 4}};
         kernel.nodeRegion = {0, 1};
         kernel.regionCount = 2;
+        kernel.cloudPoints = {{0, {5, 3}}};
         kernel.fit = {1, 2};
         kernel.keyframes.resize(3);
         for (auto& keyframe : kernel.keyframes) keyframe.cloud = {1, 2, 3}, keyframe.features = {0.5f};

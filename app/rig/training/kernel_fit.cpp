@@ -20,8 +20,7 @@ std::int32_t noteProgress(void* context, float share) {
 
 }  // namespace
 
-bool uploadKernel(const EngineBindings& bindings, LiveEngine* engine, const TrainedKernel& kernel,
-                  const ChosenCloudPoints& points) {
+bool uploadKernel(const EngineBindings& bindings, LiveEngine* engine, const TrainedKernel& kernel) {
     bindings.KernelExprClearKeyframes(engine);
     for (const TrainedKernel::Keyframe& keyframe : kernel.keyframes) {
         const auto deltas = packKernelSampleDeltas(keyframe.target, kernel.layout);
@@ -33,15 +32,15 @@ bool uploadKernel(const EngineBindings& bindings, LiveEngine* engine, const Trai
     if (!bindings.KernelExprSetRegions(engine, kernel.nodeRegion.data(), int(kernel.nodeRegion.size()),
                                        kernel.regionCount, kLocalPoints))
         return false;
-    for (const auto& [region, chosen] : points)  // a region keeps its own choice where these are refused
+    for (const auto& [region, chosen] : kernel.cloudPoints)  // a region keeps its own choice where these are refused
         bindings.KernelExprSetRegionLocalPoints(engine, region, chosen.data(), int(chosen.size()));
     return true;
 }
 
-KernelFit fitKernel(const EngineBindings& bindings, const TrainedKernel& kernel, const ChosenCloudPoints& points,
-                    double selfWeight, const std::shared_ptr<FitProgress>& progress) {
+KernelFit fitKernel(const EngineBindings& bindings, const TrainedKernel& kernel, double selfWeight,
+                    const std::shared_ptr<FitProgress>& progress) {
     const std::unique_ptr<LiveEngine, DestroyEngine> engine(bindings.Engine_Create(), DestroyEngine{bindings});
-    if (!engine || !uploadKernel(bindings, engine.get(), kernel, points)) return {};
+    if (!engine || !uploadKernel(bindings, engine.get(), kernel)) return {};
     bindings.KernelExprSetFitSelfWeight(engine.get(), float(selfWeight));
     KernelFit fit;
     fit.error = bindings.KernelExprFitWatched(engine.get(), kIterations, noteProgress, progress.get());

@@ -7,12 +7,8 @@
 
 namespace quillo {
 
-/// Cloud points that the artist has chosen for regions, by region.
-using ChosenCloudPoints = std::map<int, std::vector<int>>;
-
 /// Gives an engine the keyframes and regions of a kernel, untrained. False when it refuses them.
-bool uploadKernel(const EngineBindings& bindings, LiveEngine* engine, const TrainedKernel& kernel,
-                  const ChosenCloudPoints& points);
+bool uploadKernel(const EngineBindings& bindings, LiveEngine* engine, const TrainedKernel& kernel);
 
 /// How far a training has come, for those who wait for it.
 struct FitProgress {
@@ -26,7 +22,7 @@ struct KernelFit {
 };
 
 /// Trains a kernel in an engine of its own; to be called on a worker thread.
-KernelFit fitKernel(const EngineBindings& bindings, const TrainedKernel& kernel, const ChosenCloudPoints& points,
-                    double selfWeight, const std::shared_ptr<FitProgress>& progress);
+KernelFit fitKernel(const EngineBindings& bindings, const TrainedKernel& kernel, double selfWeight,
+                    const std::shared_ptr<FitProgress>& progress);
 
 }  // namespace quillo

@@ -16,6 +16,7 @@
 #include "app/rig/model/kernel/kernel_regions.h"
 #include "app/rig/model/kernel/pair_list.h"
 #include "app/rig/model/kernel/saved_kernel_fit.h"
+#include "app/rig/training/fit_values.h"
 #include "app/rig/training/kernel_fit.h"
 #include "app/rig/training/training_set.h"
 #include "app/rig/training/weight_smoothing_settings.h"
@@ -26,63 +27,54 @@ namespace quillo {
 
 namespace {
 
-void assignRegions(TrainedKernel& kernel, const KernelRegionSet& regions) {
-    KernelRegionSet::Partition partition = regions.partition(nodesOf(kernel));
-    kernel.nodeRegion = std::move(partition.regionOfNode);
-    kernel.regionCount = partition.regionCount;
+using Regions = std::vector<KernelRegion>;
+
+/// What building regions changes.
+struct Discovery {
+    KernelSchema schema{};
+    Regions regions{};
+    int number = 0;
+
+    static Discovery of(DocumentState& document) {
+        const auto& regions = document.part<KernelRegionSet>();
+        return {document.part<SavedKernelFit>().schema, regions.regions(), regions.discovery()};
+    }
+    void put(DocumentState& document) const {
+        document.part<SavedKernelFit>().schema = schema;
+        document.part<KernelRegionSet>().replaceAll(regions, number);
+    }
+    friend bool operator==(const Discovery&, const Discovery&) = default;
+};
+
+/// For the tracker that everybody has, or else for the one that the project was made with.
+TrainedKernel collectForAnyTracker(DocumentState& document) {
+    const KernelSchema& schema = document.part<SavedKernelFit>().schema;
+    try {
+        return collectTrainingSet(document, defaultKernelSchema());
+    } catch (const TrainingError&) {
+        if (schema == defaultKernelSchema()) throw;
+    }
+    return collectTrainingSet(document, schema);
 }
 
-ChosenCloudPoints chosenPointsOf(const KernelRegionSet& regions) {
-    ChosenCloudPoints points;
+std::map<int, std::vector<int>> pointsChosenByHand(const KernelRegionSet& regions) {
+    std::map<int, std::vector<int>> points;
     for (const KernelRegion& region : regions.regions())
         if (region.cloudPointsManual && !region.cloudPoints.empty())
             points[region.id].assign(region.cloudPoints.begin(), region.cloudPoints.end());
     return points;
 }
 
-std::vector<QString> facesOf(const TrainedKernel& kernel) {
-    std::vector<QString> faces;
-    for (const TrainedKernel::Keyframe& keyframe : kernel.keyframes) faces.push_back(keyframe.faceId);
-    return faces;
-}
-
-/// The second number of a fit is how many regions it was made for, the fourth how many faces.
-int countIn(const std::vector<float>& fit, std::size_t place) {
-    return fit.size() > place && fit[place] > 0 && fit[place] < 1e6f ? int(fit[place]) : 0;
-}
-
-/// As they were for a fit of so many regions. Layers that got their cage since have none, and are left out.
-void assignSavedRegions(TrainedKernel& kernel, const KernelRegionSet& regions, int count) {
-    assignRegions(kernel, regions);
-    if (kernel.regionCount <= count) return;
-    std::erase_if(kernel.layout, [&](const auto& entry) { return regions.nodesOfLayer(entry.layer).empty(); });
-    assignRegions(kernel, regions);
-}
-
-/// Whether the cage points would still get the regions that they had in the training.
-bool hasItsRegions(const TrainedKernel& kernel, const KernelRegionSet& regions) {
-    TrainedKernel again{.layout = kernel.layout};
-    assignSavedRegions(again, regions, kernel.regionCount);
-    const std::vector<CageNodeRef> before = nodesOf(kernel), now = nodesOf(again);
-    for (std::size_t i = 0, place = 0; i < now.size(); ++i, ++place) {
-        while (before[place] != now[i]) ++place;
-        if (again.nodeRegion[i] != kernel.nodeRegion[place]) return false;
-    }
-    return again.regionCount == kernel.regionCount;
-}
-
-/// Whether the faces and regions that it was trained on are still there, and paired as they were.
-bool isTrainedOn(const TrainedKernel& kernel, DocumentState& document) {
-    const auto& pairs = document.part<PairList>().pairs();
-    const auto& faces = document.part<MocapLibrary>().data().keyframes;
-    const auto isThere = [&](const TrainedKernel::Keyframe& keyframe) {
-        const auto isIt = [&](const MatchedPair& pair) {
-            return pair.mocapId == keyframe.faceId && pair.exprId == keyframe.expressionId;
-        };
-        const bool isPaired = keyframe.expressionId.isEmpty() ? pairs.empty() : std::ranges::any_of(pairs, isIt);
-        return isPaired && std::ranges::find(faces, keyframe.faceId, &TrackedKeyframe::id) != faces.end();
+/// In older projects, points that were trained on their own have no region.
+void completeRegions(KernelRegionSet& regions, TrainedKernel set, std::size_t count) {
+    const auto isComplete = [&] {
+        const std::vector<int> regionOf = regions.regionsOf(nodesOf(set));
+        return regions.regions().size() + std::size_t(std::ranges::count(regionOf, -1)) == count;
     };
-    return std::ranges::all_of(kernel.keyframes, isThere) && hasItsRegions(kernel, document.part<KernelRegionSet>());
+    if (regions.regions().size() >= count) return;
+    if (!isComplete())  // some layers may have got their cage since
+        std::erase_if(set.layout, [&](const auto& entry) { return regions.nodesOfLayer(entry.layer).empty(); });
+    if (isComplete()) regions.completeFor(nodesOf(set));
 }
 
 std::vector<float> curvePoints(const TimingCurve& curve) {
@@ -103,11 +95,11 @@ KernelTrainer::KernelTrainer(EditorContext& session, const EngineWorkerService* 
       uploadLater_("KernelTrainer: transitions", std::chrono::milliseconds(350), [this] { uploadTransitions(); }) {
     if (smoothing) listeners_.listen(*smoothing, [this] { sendSmoothing(); });
     listeners_.listen(document_.part<ExpressionList>(), [this] {
-        if (fit_) uploadLater_.request();
+        if (training_) uploadLater_.request();
     });
-    listeners_.listen(document_.part<PairList>(), [this] { checkSavedFit(); });
-    listeners_.listen(document_.part<MocapLibrary>(), [this] { checkSavedFit(); });
-    listeners_.listen(document_.part<KernelRegionSet>(), [this] { checkSavedFit(); });
+    listeners_.listen(document_.part<PairList>(), [this] { followDocument(); });
+    listeners_.listen(document_.part<MocapLibrary>(), [this] { followDocument(); });
+    listeners_.listen(document_.part<KernelRegionSet>(), [this] { followDocument(); });
     sendSmoothing();
     auto& takers = session.part<LiveDriveTakers>();
     takers.kernelSchema = [this] { return schema(); };
@@ -119,11 +111,10 @@ void KernelTrainer::reset() {
     cancel();
     progress_.reset();
     tellProgress_.stop();
-    fit_.reset();
+    training_.reset();
+    trainings_.clear();
     answer_.reset();
     similarities_.clear();
-    fittedSelfWeight_.reset();
-    trainedAt_.reset();
     inputMismatch_.clear();
     ++revision_;
     if (LiveEngine* engine = session_.engine.engine()) session_.engine.bindings().KernelExprClearKeyframes(engine);
@@ -152,25 +143,25 @@ void KernelTrainer::report(const QString& text) {
 
 bool KernelTrainer::buildRegions() {
     if (isTraining()) return false;
-    auto& regions = document_.part<KernelRegionSet>();
-    std::vector<KernelRegion> before = regions.regions();
+    Discovery before = Discovery::of(document_);
     try {
-        const TrainedKernel set = collectTrainingSet(document_, document_.part<SavedKernelFit>().schema);
+        const TrainedKernel set = collectForAnyTracker(document_);
+        document_.part<SavedKernelFit>().schema = set.schema;
         rebuildKernelRegions(document_, set);
-        const QString found = poseMessages().discoveredRegionsOverNodes(qint64(regions.regions().size()),
-                                                                        qint64(nodesOf(set).size()));
-        if (fit_ && document_.part<SavedKernelFit>().values.empty())
+        followDocument();
+        const QString found = poseMessages().discoveredRegionsOverNodes(
+            qint64(document_.part<KernelRegionSet>().regions().size()), qint64(nodesOf(set).size()));
+        if (training_ && document_.part<SavedKernelFit>().values.empty())
             fail(found + u' ' + poseMessages().savedModelNoLongerMatchesRefit());
         else report(found);
     } catch (const TrainingError& error) {
         return fail(QString::fromUtf8(error.what()));
     }
-    using Regions = std::vector<KernelRegion>;
-    if (before != regions.regions())
-        session_.commands.push(std::make_unique<ValueChangeCommand<Regions>>(
-            ValueChange<Regions>{.before = std::move(before),
-                                 .after = regions.regions(),
-                                 .setValue = [&regions](const Regions& list) { regions.replaceAll(list); }}));
+    if (Discovery after = Discovery::of(document_); after != before)
+        session_.commands.push(std::make_unique<ValueChangeCommand<Discovery>>(ValueChange<Discovery>{
+            .before = std::move(before),
+            .after = std::move(after),
+            .setValue = [&document = document_](const Discovery& discovery) { discovery.put(document); }}));
     return true;
 }
 
@@ -180,19 +171,47 @@ void KernelTrainer::cancel() {
     if (progress_) progress_->isCancelled = true;
 }
 
-Task<bool> KernelTrainer::train() {
-    if (isTraining()) co_return false;
-    const auto& regions = document_.part<KernelRegionSet>();
-    if (regions.regions().empty()) co_return fail(poseMessages().noRegionsToFitRunDiscoverRegions());
-    TrainedKernel kernel;
+Task<bool> KernelTrainer::train() { return hasLearnedPresentFaces() ? learn() : trainAnew(); }
+
+Task<bool> KernelTrainer::trainAnew() {
+    const auto lastStep = [&steps = session_.commands.undoList()] {
+        return steps.empty() ? nullptr : steps.back().get();
+    };
+    const DocumentCommand* const before = lastStep();
+    if (!buildRegions()) co_return false;
+    const DocumentCommand* const discovery = lastStep();
+    const WeakGuard alive = guard_.watch();
+    Task<bool> learning = learn();
+    if (co_await std::move(learning)) co_return true;
+    if (!alive || !training_ || discovery == before) co_return false;
+    // The training in use belongs to the regions that were there before.
+    QString reason = status_;
+    session_.commands.commitOpenEdits();
+    if (lastStep() == discovery) session_.commands.undo();
+    else if (reason.isEmpty()) reason = poseMessages().savedModelNoLongerMatchesRefit();
+    if (!reason.isEmpty()) fail(reason);
+    co_return false;
+}
+
+bool KernelTrainer::hasLearnedPresentFaces() const {
+    if (!training_ || !training_->belongsTo(document_)) return false;
     try {
-        kernel = collectTrainingSet(document_, document_.part<SavedKernelFit>().schema);
+        return training_->isOf(collectTrainingSet(document_, document_.part<SavedKernelFit>().schema));
+    } catch (const TrainingError&) {
+        return false;
+    }
+}
+
+/// With the present regions.
+Task<bool> KernelTrainer::learn() {
+    if (isTraining()) co_return false;
+    std::shared_ptr<Training> training;
+    try {
+        training = std::make_shared<Training>(collectWithRegions());
     } catch (const TrainingError& error) {
         co_return fail(QString::fromUtf8(error.what()));
     }
-    assignRegions(kernel, regions);
-    const ChosenCloudPoints points = chosenPointsOf(regions);
-    const double selfWeight = selfWeight_;
+    training->selfWeight = selfWeight_;
 
     const WeakGuard alive = guard_.watch();
     const auto progress = progress_ = std::make_shared<FitProgress>();
@@ -202,10 +221,11 @@ Task<bool> KernelTrainer::train() {
     QString error;
     try {
         if (workers_) {
-            Task<KernelFit> fitting = workers_->runWithEngineInWorker(fitKernel, kernel, points, selfWeight, progress);
+            Task<KernelFit> fitting =
+                workers_->runWithEngineInWorker(fitKernel, training->kernel, *training->selfWeight, progress);
             fit = co_await std::move(fitting);
         } else {
-            fit = fitKernel(session_.engine.bindings(), kernel, points, selfWeight, progress);
+            fit = fitKernel(session_.engine.bindings(), training->kernel, *training->selfWeight, progress);
         }
     } catch (const std::exception& failure) {
         error = QString::fromUtf8(failure.what());
@@ -218,82 +238,107 @@ Task<bool> KernelTrainer::train() {
         co_return false;
     }
     if (!error.isEmpty()) co_return fail(error);
-    kernel.fit = std::move(fit.values);
-    const qint64 keyframes = qint64(kernel.keyframes.size()), regionCount = kernel.regionCount;
-    if (!install(std::move(kernel))) co_return fail(poseMessages().regionAssignmentRejectedByNativeModel());
+    training->kernel.fit = training->values = std::move(fit.values);
+    training->trainedAt = QDateTime::currentDateTime();
+    if (!install(training)) co_return fail(poseMessages().regionAssignmentRejectedByNativeModel());
 
-    fittedSelfWeight_ = selfWeight;
-    trainedAt_ = QDateTime::currentDateTime();
-    auto& saved = document_.part<SavedKernelFit>();
-    saved.values = fit_->fit;
-    saved.faces = facesOf(*fit_);
-    saved.trainedAt = trainedAt_->toString(Qt::ISODateWithMs);
+    std::erase_if(trainings_, [&](const auto& older) { return training->replaces(*older); });
+    trainings_.push_back(training);
     document_.part<DocumentFileState>().markModified();
     const QString suffix =
         fit.error > 0 ? poseMessages().looValuePx(QString::number(double(fit.error), 'f', 2)) : QString();
-    report(poseMessages().fitSummary(keyframes, regionCount, suffix));
-    checkSavedFit();
+    report(poseMessages().fitSummary(qint64(training->kernel.keyframes.size()), training->kernel.regionCount, suffix));
+    followDocument();
     co_return true;
 }
 
-/// A project can only take up a fit again with the faces and regions that it was trained on. Undo brings all back.
-void KernelTrainer::checkSavedFit() {
+/// Every point gets a region that the project keeps: it tells what was trained.
+Training KernelTrainer::collectWithRegions() {
+    TrainedKernel kernel = collectTrainingSet(document_, document_.part<SavedKernelFit>().schema);
+    auto& regions = document_.part<KernelRegionSet>();
+    regions.completeFor(nodesOf(kernel));
+    kernel.nodeRegion = regions.regionsOf(nodesOf(kernel));
+    kernel.regionCount = int(regions.regions().size());
+    kernel.cloudPoints = pointsChosenByHand(regions);
+    return {std::move(kernel), document_};
+}
+
+/// The newest training that belongs to the document is in use, and in the project. Undo and redo bring others back.
+void KernelTrainer::followDocument() {
+    if (!training_) return;
     auto& saved = document_.part<SavedKernelFit>();
-    if (!fit_ || isTrainedOn(*fit_, document_) == !saved.values.empty()) return;
-    if (saved.values.empty()) {
-        saved.values = fit_->fit;
-        report({});
-    } else {
+    const auto belongs = [this](const auto& training) { return training->belongsTo(document_); };
+    const auto newest = std::find_if(trainings_.rbegin(), trainings_.rend(), belongs);
+    if (newest == trainings_.rend()) {
+        if (saved.values.empty()) return;
         saved.values.clear();
         fail(poseMessages().savedModelNoLongerMatchesRefit());
+    } else if (*newest != training_ || saved.values.empty()) {
+        if (install(*newest)) report({});
     }
 }
 
-/// Makes a trained kernel the one in use. False when the engine refuses it; then nothing changes.
-bool KernelTrainer::install(TrainedKernel kernel) {
-    const EngineBindings& bindings = session_.engine.bindings();
-    LiveEngine* const engine = session_.engine.engine();
-    if (!engine || kernel.fit.empty()) return false;
-    const ChosenCloudPoints points = chosenPointsOf(document_.part<KernelRegionSet>());
-    const bool isTaken = uploadKernel(bindings, engine, kernel, points) &&
-                         bindings.KernelExprImportFit(engine, kernel.fit.data(), int(kernel.fit.size()));
-    if (!isTaken) {
-        if (fit_ && uploadKernel(bindings, engine, *fit_, {}))
-            bindings.KernelExprImportFit(engine, fit_->fit.data(), int(fit_->fit.size()));
-        return false;
+/// False when the engine refuses it; then nothing changes.
+bool KernelTrainer::install(const std::shared_ptr<const Training>& training) {
+    if (training != training_) {
+        if (!upload(training->kernel)) {
+            if (training_) upload(training_->kernel);
+            return false;
+        }
+        training_ = training;
+        answer_.reset();
+        similarities_.clear();
+        inputMismatch_.clear();
+        ++revision_;
+        uploadTransitions();
+        session_.liveRig.scheduleRebuild();
     }
-    kernel.transitions = transitionsEnabled_;
-    fit_ = std::make_shared<const TrainedKernel>(std::move(kernel));
-    answer_.reset();
-    similarities_.clear();
-    inputMismatch_.clear();
-    ++revision_;
-    uploadTransitions();
-    session_.liveRig.scheduleRebuild();
+    const TrainedKernel& kernel = training->kernel;
+    auto& saved = document_.part<SavedKernelFit>();
+    saved.values = training->values;
+    saved.faces.clear();
+    for (const TrainedKernel::Keyframe& keyframe : kernel.keyframes) saved.faces.push_back(keyframe.faceId);
+    saved.trainedAt =
+        training->trainedAt ? std::optional(training->trainedAt->toString(Qt::ISODateWithMs)) : std::nullopt;
     return true;
 }
 
+bool KernelTrainer::upload(const TrainedKernel& kernel) {
+    const EngineBindings& bindings = session_.engine.bindings();
+    LiveEngine* const engine = session_.engine.engine();
+    return engine && !kernel.fit.empty() && uploadKernel(bindings, engine, kernel) &&
+           bindings.KernelExprImportFit(engine, kernel.fit.data(), int(kernel.fit.size()));
+}
+
 void KernelTrainer::restore() {
-    auto& saved = document_.part<SavedKernelFit>();
-    if (fit_ || saved.values.empty() || isTraining()) return;
+    const auto& saved = document_.part<SavedKernelFit>();
+    if (training_ || saved.values.empty() || isTraining()) return;
+    const auto learned = FitValues::read(saved.values);
     TrainedKernel kernel;
     try {
-        kernel = collectTrainingSet(document_, saved.schema, std::size_t(countIn(saved.values, 3)));
+        kernel = collectTrainingSet(document_, saved.schema, std::size_t(learned ? learned->faceCount : 0));
     } catch (const TrainingError& error) {
         fail(QString::fromUtf8(error.what()));
         return;
     }
-    assignSavedRegions(kernel, document_.part<KernelRegionSet>(), countIn(saved.values, 1));
-    kernel.fit = saved.values;
-    const qint64 keyframes = qint64(kernel.keyframes.size()), regions = kernel.regionCount;
-    if (!install(std::move(kernel))) {
+    auto& regions = document_.part<KernelRegionSet>();
+    if (learned) completeRegions(regions, kernel, learned->regions.size());
+    kernel.nodeRegion = regions.regionsOf(nodesOf(kernel));
+    kernel.regionCount = learned ? int(learned->regions.size()) : 0;
+    kernel.cloudPoints = pointsChosenByHand(regions);
+    Training all(std::move(kernel), document_);
+    all.values = saved.values;
+    const auto training = std::make_shared<Training>(all.forPresentCages(document_), document_);
+    training->values = std::move(all.values);
+    training->selfWeight = selfWeight_;
+    if (saved.trainedAt) training->trainedAt = QDateTime::fromString(*saved.trainedAt, Qt::ISODateWithMs);
+    if (!install(training)) {
         fail(poseMessages().savedModelNoLongerMatchesTheKeyframes());
         return;
     }
-    saved.faces = facesOf(*fit_);
-    fittedSelfWeight_ = selfWeight_;
-    if (saved.trainedAt) trainedAt_ = QDateTime::fromString(*saved.trainedAt, Qt::ISODateWithMs);
-    report(poseMessages().restoredTrainedModel(keyframes, regions));
+    trainings_.push_back(training);
+    report(
+        poseMessages().restoredTrainedModel(qint64(training->kernel.keyframes.size()), training->kernel.regionCount));
 }
 
 void KernelTrainer::setSelfWeight(double weight) {
@@ -305,17 +350,24 @@ void KernelTrainer::setSelfWeight(double weight) {
 
 // ---- What it has learned ----
 
+std::optional<TrainedKernel> KernelTrainer::forModels() const {
+    if (!training_) return std::nullopt;
+    TrainedKernel kernel = training_->forPresentCages(document_);
+    kernel.transitions = transitionsEnabled_;
+    return kernel.layout.empty() ? std::nullopt : std::optional(std::move(kernel));
+}
+
 std::optional<KernelSchema> KernelTrainer::schema() const {
-    return fit_ ? std::optional(fit_->schema) : std::nullopt;
+    return training_ ? std::optional(training_->kernel.schema) : std::nullopt;
 }
 
 /// Leaves the answer in the engine.
 bool KernelTrainer::predict(const KernelSample& face) {
-    if (!fit_) return false;
-    const QString mismatch = kernelMismatchText(fit_->schema, face.schema).value_or(QString());
+    if (!training_) return false;
+    const QString mismatch = kernelMismatchText(training_->kernel.schema, face.schema).value_or(QString());
     if (std::exchange(inputMismatch_, mismatch) != mismatch) notifyListeners();
     if (!mismatch.isEmpty()) return false;
-    prediction_.resize(2 * fit_->nodeRegion.size());
+    prediction_.resize(2 * training_->kernel.nodeRegion.size());
     return session_.engine.bindings().KernelExprPredict(
                session_.engine.engine(), face.cloudPoints.data(), int(face.cloudPoints.size()), face.features.data(),
                int(face.features.size()), prediction_.data(), int(prediction_.size())) == int(prediction_.size());
@@ -323,9 +375,9 @@ bool KernelTrainer::predict(const KernelSample& face) {
 
 std::optional<KernelWeightsRequest> KernelTrainer::predictLiveWeights(const KernelSample& face) {
     if (!predict(face)) return std::nullopt;
-    KernelWeightsRequest request{.schemaId = fit_->schema.idText(), .features = face.features};
-    const int keyframes = int(fit_->keyframes.size());
-    for (int region = 0; region < fit_->regionCount; ++region) {
+    KernelWeightsRequest request{.schemaId = training_->kernel.schema.idText(), .features = face.features};
+    const int keyframes = int(training_->kernel.keyframes.size());
+    for (int region = 0; region < training_->kernel.regionCount; ++region) {
         auto& weights = request.regionWeights.emplace_back(std::size_t(keyframes));  // zeros for a region without points
         session_.engine.bindings().KernelExprGetLastRegionWeights(session_.engine.engine(), region, weights.data(),
                                                                   keyframes);
@@ -340,15 +392,15 @@ std::vector<double> KernelTrainer::similaritiesOf(const KernelSample& face) {
 }
 
 std::vector<double> KernelTrainer::predictedSimilarities() const {
-    std::vector<float> similarities(fit_->keyframes.size());
+    std::vector<float> similarities(training_->kernel.keyframes.size());
     const int written = session_.engine.bindings().KernelExprGetLastSims(session_.engine.engine(), similarities.data(),
                                                                          int(similarities.size()));
     return {similarities.begin(), similarities.begin() + std::clamp(written, 0, int(similarities.size()))};
 }
 
 std::optional<double> KernelTrainer::lastWeightOf(const QString& expressionId) const {
-    if (!fit_ || !answer_) return std::nullopt;
-    const auto& keyframes = fit_->keyframes;
+    if (!training_ || !answer_) return std::nullopt;
+    const auto& keyframes = training_->kernel.keyframes;
     std::optional<double> most;
     for (const std::vector<float>& weights : answer_->regionWeights)
         for (std::size_t i = 0; i < std::min(weights.size(), keyframes.size()); ++i)
@@ -374,12 +426,7 @@ void KernelTrainer::sendSmoothing() {
 void KernelTrainer::setTransitionsEnabled(bool enabled) {
     if (enabled == transitionsEnabled_) return;
     transitionsEnabled_ = enabled;
-    if (fit_) {
-        TrainedKernel kernel = *fit_;
-        kernel.transitions = enabled;
-        fit_ = std::make_shared<const TrainedKernel>(std::move(kernel));
-        session_.liveRig.scheduleRebuild();
-    }
+    if (training_) session_.liveRig.scheduleRebuild();
     uploadTransitions();
     notifyListeners();
 }
@@ -387,12 +434,12 @@ void KernelTrainer::setTransitionsEnabled(bool enabled) {
 /// A keyframe's weight follows the curve of its expression, and the curves for coming from others.
 void KernelTrainer::uploadTransitions() {
     LiveEngine* const engine = session_.engine.engine();
-    if (!engine || !fit_) return;
+    if (!engine || !training_) return;
     const EngineBindings& bindings = session_.engine.bindings();
     bindings.KernelExprSetTransitionEnabled(engine, transitionsEnabled_);
     bindings.KernelExprClearPairWarps(engine);
     const auto& expressions = document_.part<ExpressionList>();
-    const auto& keyframes = fit_->keyframes;
+    const auto& keyframes = training_->kernel.keyframes;
     for (int target = 0; target < int(keyframes.size()); ++target) {
         const ExpressionKeyframe* const expression = expressions.findById(keyframes[target].expressionId);
         const std::vector<float> curve =

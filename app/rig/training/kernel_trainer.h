@@ -11,7 +11,7 @@
 #include "app/base/timers.h"
 #include "app/engine/context/editor_part.h"
 #include "app/engine/session/live_drive_request.h"
-#include "app/rig/runtime_builder/kernel_record.h"
+#include "app/rig/training/training.h"
 
 namespace quillo {
 
@@ -21,9 +21,9 @@ class WeightSmoothingSettings;
 struct EditorContext;
 struct FitProgress;
 
-/// Teaches a session's rig which expressions a performer's face asks for: `session.part<KernelTrainer>()`. What it has
-/// learned stays in use until the next training succeeds, whatever becomes of the document meanwhile; the project only
-/// keeps it together with the faces that it was trained on.
+/// Teaches a session's rig which expressions a performer's face asks for: `session.part<KernelTrainer>()`. The newest
+/// training that belongs to the document is in use and in the project, also after undo and redo. Without one, the last
+/// stays in use; the project only keeps it together with the faces that it was trained on.
 class KernelTrainer final : public ChangeNotifier, public EditorPart {
 public:
     /// All must outlive the trainer. Without workers it trains on the calling thread, without settings no face is calmed.
@@ -34,8 +34,11 @@ public:
 
     /// Finds out which cage points move together, anew; can be undone. False when there is nothing to learn from.
     bool buildRegions();
-    /// Trains with the present regions. False when there is nothing to learn from, when it failed or was cancelled.
+    /// Trains; builds the regions before, unless faces and expressions are those of the last training. False when there is
+    /// nothing to learn from, when it failed or was cancelled.
     Task<bool> train();
+    /// The same, with regions that are built anew in any case.
+    Task<bool> trainAnew();
     void cancel();
 
     bool isTraining() const { return progress_ != nullptr; }
@@ -50,11 +53,15 @@ public:
 
     // ---- What it has learned ----
 
-    bool isReady() const { return fit_ != nullptr; }
-    /// Null until it is ready.
-    const std::shared_ptr<const TrainedKernel>& fit() const { return fit_; }
-    std::optional<double> fittedSelfWeight() const { return fittedSelfWeight_; }
-    const std::optional<QDateTime>& trainedAt() const { return trainedAt_; }
+    bool isReady() const { return training_ != nullptr; }
+    /// As it was trained; the same one until another training is in use. Null until it is ready.
+    std::shared_ptr<const TrainedKernel> fit() const {
+        return training_ ? std::shared_ptr<const TrainedKernel>(training_, &training_->kernel) : nullptr;
+    }
+    /// For models of the document as it is now; none until it is ready, and when no layer follows any more.
+    std::optional<TrainedKernel> forModels() const;
+    std::optional<double> fittedSelfWeight() const { return training_ ? training_->selfWeight : std::nullopt; }
+    std::optional<QDateTime> trainedAt() const { return training_ ? training_->trainedAt : std::nullopt; }
     /// Rises with everything that changes what faces are answered with.
     int revision() const { return revision_; }
 
@@ -89,8 +96,12 @@ public:
 private:
     bool fail(const QString& text);
     void report(const QString& text);
-    bool install(TrainedKernel kernel);
-    void checkSavedFit();
+    Task<bool> learn();
+    bool hasLearnedPresentFaces() const;
+    Training collectWithRegions();
+    bool upload(const TrainedKernel& kernel);
+    bool install(const std::shared_ptr<const Training>& training);
+    void followDocument();
     bool predict(const KernelSample& face);
     std::vector<double> predictedSimilarities() const;
     void sendSmoothing();
@@ -107,9 +118,8 @@ private:
     bool hasFailed_ = false;
     double selfWeight_ = 1;
 
-    std::shared_ptr<const TrainedKernel> fit_;
-    std::optional<double> fittedSelfWeight_;
-    std::optional<QDateTime> trainedAt_;
+    std::shared_ptr<const Training> training_;                // in use
+    std::vector<std::shared_ptr<const Training>> trainings_;  // oldest first
     int revision_ = 0;
     bool transitionsEnabled_ = false;
     QString inputMismatch_;

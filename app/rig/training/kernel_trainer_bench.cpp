@@ -10,7 +10,8 @@
 #include "app/engine/context/editing_session_testing.h"
 #include "app/rig/expressions/expression_controller.h"
 #include "app/rig/expressions/mocap_keyframes.h"
-#include "app/rig/model/kernel/saved_kernel_fit.h"
+#include "app/rig/model/kernel/kernel_schema.h"
+#include "app/rig/model/kernel/pair_list.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/training/kernel_trainer.h"
 #include "app/rig/training/weight_smoothing_settings.h"
@@ -21,17 +22,19 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr int kExpressions = 30, kFeatures = 52, kCloudPoints = 1220;
+constexpr int kExpressions = 30;
 constexpr int kLayers = 24, kNodes = 12;
 
 double millisecondsSince(Clock::time_point start) {
     return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
 }
 
-TrackerFrame faceOf(int expression, const std::vector<QString>& features) {
+TrackerFrame faceOf(int expression) {
+    const KernelSchema& schema = defaultKernelSchema();
     TrackerFrame face;
-    for (int i = 0; i < kFeatures; ++i) face.blendShapes.set(features[std::size_t(i)], std::abs(std::sin(expression * 7 + i)));
-    for (int i = 0; i < kCloudPoints; ++i)
+    for (std::size_t i = 0; i < schema.features.size(); ++i)
+        face.blendShapes.set(schema.features[i], std::abs(std::sin(expression * 7 + double(i))));
+    for (int i = 0; i < schema.cloudPoints; ++i)
         face.points.push_back({std::sin(i), std::cos(i), 0.1 * std::sin(expression + 0.01 * i)});
     return face;
 }
@@ -43,9 +46,6 @@ void trainThirtyExpressions(benchmark::State& state) {
     TestEditingSession session;
     const EngineWorkerService workers{builtEnginePath()};
     WeightSmoothingSettings smoothing;
-    KernelSchema schema{.source = "arkit", .cloudPoints = kCloudPoints};
-    for (int i = 0; i < kFeatures; ++i) schema.features.push_back(QStringLiteral("feature%1").arg(i, 2, 10, QChar(u'0')));
-    session.document.part<SavedKernelFit>().schema = schema;
     auto& cages = session.document.part<MeshStore>();
     for (int layer = 1; layer <= kLayers; ++layer) {
         session.add(std::make_unique<ImageLayer>(LayerFields{.id = layer}));
@@ -62,7 +62,7 @@ void trainThirtyExpressions(benchmark::State& state) {
         for (int layer = 1; layer <= kLayers; ++layer)
             cages.setCageDeltas(QStringLiteral("c%1").arg(layer),
                                 std::vector<QPointF>(kNodes, {20 * std::sin(i * layer), 20 * std::cos(i + layer)}));
-        const QString face = captureMocapKeyframe(session.context, faceOf(i, schema.features), {});
+        const QString face = captureMocapKeyframe(session.context, faceOf(i), {});
         session.document.part<PairList>().add({.mocapId = face, .exprId = expressions.createNamed()});
     }
     KernelTrainer trainer(session.context, &workers, &smoothing);
@@ -77,7 +77,7 @@ void trainThirtyExpressions(benchmark::State& state) {
         QTimer everyTurn;
         QObject::connect(&everyTurn, &QTimer::timeout, endTurn);
         everyTurn.start(0);
-        if (!trainer.buildRegions() || !valueOf(trainer.train())) return state.SkipWithError(trainer.status().toUtf8());
+        if (!valueOf(trainer.trainAnew())) return state.SkipWithError(trainer.status().toUtf8());
         endTurn();
     }
     state.counters["longest_stall_ms"] = longest;

@@ -7,6 +7,8 @@
 #include "app/base/task_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/editing_session_testing.h"
+#include "app/rig/commands/cage_commands.h"
+#include "app/rig/commands/edit_cage_command.h"
 #include "app/rig/expressions/expression_controller.h"
 #include "app/rig/expressions/mocap_keyframes.h"
 #include "app/rig/model/expressions/expression_list.h"
@@ -19,26 +21,37 @@
 namespace quillo {
 
 using testing::Each;
+using testing::ElementsAre;
+using testing::FloatNear;
 using testing::HasSubstr;
+using testing::Pointwise;
 using testing::SizeIs;
 
 namespace {
 
-constexpr int kMouth = 1, kBrow = 2;
+constexpr int kMouth = 1, kBrow = 2, kNose = 3;
+constexpr int kCloudPoints = 60;  // more than a region looks at
+
+/// Leaves the points of a new cage where the old one moves their places.
+struct PlainFitter final : CageFitter {
+    void prepare(const Cage&) override {}
+    std::optional<std::vector<float>> deform(const Cage&, std::span<const QPointF>) override { return {{0, 0}}; }
+    std::optional<Fit> fit(const Cage&, std::span<const float>, std::span<const QPointF> start) override {
+        return Fit{.deltas{start.begin(), start.end()}, .report{}};
+    }
+};
 
 /// A rig with four expressions, each paired with two faces that are like each other.
 struct Lesson : TestEditingSession {
     const EngineWorkerService workers{builtEnginePath()};
     WeightSmoothingSettings smoothing;
-    KernelSchema schema{.source = "arkit", .features = {"jawOpen", "browUp"}, .cloudPoints = 3};
+    KernelSchema schema{.source = "arkit", .features = {"jawOpen", "browUp"}, .cloudPoints = kCloudPoints};
     MeshStore& cages = document.part<MeshStore>();
     std::unique_ptr<KernelTrainer> trainer;
 
     Lesson() {
-        for (const int layer : {kMouth, kBrow}) {
-            add(std::make_unique<ImageLayer>(LayerFields{.id = layer}));
-            cages.putCage(Cage(QStringLiteral("c%1").arg(layer), layer, {{0, 0}, {9, 0}, {9, 9}}, {{0, 1}, {1, 2}}, {}, {}));
-        }
+        for (const int layer : {kMouth, kBrow, kNose}) add(std::make_unique<ImageLayer>(LayerFields{.id = layer}));
+        for (const int layer : {kMouth, kBrow}) putCage(layer);
         document.part<SavedKernelFit>().schema = schema;
         auto& expressions = context.part<ExpressionController>();
         auto& pairs = document.part<PairList>();
@@ -53,10 +66,15 @@ struct Lesson : TestEditingSession {
         }
         trainer = std::make_unique<KernelTrainer>(context, &workers, &smoothing);
     }
+    void putCage(int layer) {
+        cages.putCage(
+            Cage(QStringLiteral("c%1").arg(layer), layer, {{0, 0}, {9, 0}, {9, 9}}, {{0, 1}, {1, 2}}, {}, {}));
+    }
     static TrackerFrame faceOf(int expression, double way = 0) {
         TrackerFrame face;
         face.blendShapes.set("jawOpen", expression / 4.0 + way);
-        face.points = {{expression + way, 0, 1}, {0, double(expression % 2), way}, {1, 1, 1}};
+        for (int i = 0; i < kCloudPoints; ++i)
+            face.points.push_back({expression + way, std::sin(i * (expression + 1)), double(expression % 2)});
         return face;
     }
     KernelSample sampleOf(const TrackerFrame& face) const {
@@ -65,7 +83,23 @@ struct Lesson : TestEditingSession {
             for (const double value : point) sample.cloudPoints.push_back(float(value));
         return sample;
     }
-    bool train() { return trainer->buildRegions() && valueOf(trainer->train()); }
+    bool train() { return valueOf(trainer->trainAnew()); }
+    std::vector<std::vector<float>> answer() {
+        const auto answer = trainer->predictLiveWeights(sampleOf(faceOf(3)));
+        return answer ? answer->regionWeights : std::vector<std::vector<float>>();
+    }
+    std::vector<int> layersThatFollow() const {
+        std::vector<int> layers;
+        if (const auto kernel = trainer->forModels())
+            for (const auto& entry : kernel->layout) layers.push_back(entry.layer);
+        return layers;
+    }
+    void saveAndOpen() {
+        auto& pairs = document.part<PairList>();
+        pairs.replaceFromJson(pairs.toJson(document.part<SavedKernelFit>().faces), [](qint64) { return QString(); });
+        trainer->reset();
+        trainer->restore();
+    }
 };
 
 TEST(KernelTrainer, LearnsAsideWhichExpressionAFaceAsksFor) {
@@ -112,7 +146,7 @@ TEST(KernelTrainer, KeepsWhatItLearnedUntilItHasLearnedBetter) {
     lesson.document.part<PairList>().add(
         {.mocapId = face, .exprId = lesson.document.part<ExpressionList>().expressions()[0].id});
     EXPECT_FALSE(valueOf(lesson.trainer->train()));
-    EXPECT_THAT(lesson.trainer->status().toStdString(), HasSubstr("1 keyframe refused for arkit-2/3 — Strange: "));
+    EXPECT_THAT(lesson.trainer->status().toStdString(), HasSubstr("1 keyframe refused for arkit-2/60 — Strange: "));
     EXPECT_EQ(lesson.trainer->fit(), fit);
     EXPECT_EQ(lesson.trainer->revision(), revision);
     EXPECT_TRUE(lesson.trainer->predictLiveWeights(lesson.sampleOf(Lesson::faceOf(1))));
@@ -148,13 +182,10 @@ TEST(KernelTrainer, AProjectKeepsWhatItLearnedWithItsPairs) {
     auto& saved = lesson.document.part<SavedKernelFit>();
     const std::vector<MatchedPair> trained = pairs.pairs();
     const auto answerWhenReopened = [&] {
-        pairs.replaceFromJson(pairs.toJson(saved.faces), [](qint64) { return QString(); });
-        lesson.trainer->reset();
-        lesson.trainer->restore();
-        const auto answer = lesson.trainer->predictLiveWeights(lesson.sampleOf(Lesson::faceOf(3)));
-        return answer ? answer->regionWeights : std::vector<std::vector<float>>();
+        lesson.saveAndOpen();
+        return lesson.answer();
     };
-    const auto before = lesson.trainer->predictLiveWeights(lesson.sampleOf(Lesson::faceOf(3)))->regionWeights;
+    const auto before = lesson.answer();
 
     // A new pair, of a face that the trained kernel would refuse, comes first.
     TrackerFrame strange = Lesson::faceOf(0);
@@ -173,8 +204,7 @@ TEST(KernelTrainer, AProjectKeepsWhatItLearnedWithItsPairs) {
     EXPECT_EQ(answerWhenReopened(), before);
 
     // A layer that gets its cage now changes nothing. Regions made anew, with its points, do.
-    lesson.add(std::make_unique<ImageLayer>(LayerFields{.id = 3}));
-    lesson.cages.putCage(Cage("c3", 3, {{0, 0}, {9, 0}, {9, 9}}, {{0, 1}, {1, 2}}, {}, {}));
+    lesson.putCage(kNose);
     EXPECT_EQ(answerWhenReopened(), before);
     auto& regions = lesson.document.part<KernelRegionSet>();
     const std::vector<KernelRegion> found = regions.regions();
@@ -185,6 +215,134 @@ TEST(KernelTrainer, AProjectKeepsWhatItLearnedWithItsPairs) {
     lesson.commands.undo();
     EXPECT_FALSE(lesson.trainer->hasFailed());
     EXPECT_EQ(answerWhenReopened(), before);
+}
+
+TEST(KernelTrainer, AFacePerformsOnWhateverBecomesOfItsCages) {
+    PlainFitter fitter;
+    using Change = std::function<void(Lesson&)>;
+    const auto redraw = [&](Lesson& lesson, std::vector<QPointF> points) {
+        CageRetrofitService retrofit(lesson.document, fitter);
+        lesson.commands.push(std::make_unique<EditCageCommand>(
+            lesson.document, retrofit, kMouth,
+            CageShape{.points = std::move(points), .edges = {{0, 1}}, .handleIds = {0, 7, 8, 9}}));
+    };
+    const auto removeCage = [](Lesson& lesson) {
+        lesson.commands.push(
+            std::make_unique<RemoveCageCommand>(lesson.document, *lesson.cages.firstCageOfLayer(kMouth)));
+    };
+    const struct {
+        const char* what;
+        Change change;
+        std::vector<int> follow;
+    } cases[] = {
+        {"redrawn",
+         [&](Lesson& lesson) {
+             redraw(lesson, {{0, 0}, {5, 0}, {9, 1}, {8, 9}});
+         },
+         {kMouth, kBrow}},
+        {"deleted", removeCage, {kBrow}},
+        {"deleted and drawn again",
+         [&](Lesson& lesson) {
+             removeCage(lesson);
+             lesson.putCage(kMouth);
+         },
+         {kBrow}},
+        {"a first one", [](Lesson& lesson) { lesson.putCage(kNose); }, {kMouth, kBrow}},
+    };
+    for (const auto& [what, change, follow] : cases) {
+        SCOPED_TRACE(what);
+        Lesson lesson;
+        ASSERT_TRUE(lesson.train());
+        const auto before = lesson.answer();
+        change(lesson);
+        EXPECT_EQ(lesson.layersThatFollow(), follow);
+        EXPECT_EQ(lesson.answer(), before);
+        const auto shapes = lesson.trainer->forModels()->keyframes[6].target;
+        const std::vector<float> saved = lesson.document.part<SavedKernelFit>().values;
+
+        lesson.saveAndOpen();
+        EXPECT_EQ(lesson.document.part<SavedKernelFit>().values, saved);
+        EXPECT_FALSE(lesson.trainer->hasFailed()) << lesson.trainer->status().toStdString();
+        EXPECT_EQ(lesson.layersThatFollow(), follow);
+        for (const int layer : follow)
+            EXPECT_EQ(*lesson.trainer->forModels()->keyframes[6].target.get(layer), *shapes.get(layer));
+        const auto after = lesson.answer();
+        const auto regions = lesson.trainer->forModels()->nodeRegion;
+        for (const int region : regions)
+            EXPECT_THAT(after[std::size_t(region)], Pointwise(FloatNear(0.02f), before[std::size_t(region)]));
+
+        ASSERT_TRUE(valueOf(lesson.trainer->train()));
+        EXPECT_THAT(lesson.layersThatFollow(), SizeIs(lesson.cages.cagesByLayer().size()));
+    }
+}
+
+TEST(KernelTrainer, TakesUpOlderProjectsInWhichSomePointsHaveNoRegion) {
+    for (const bool hasNewCage : {false, true}) {
+        Lesson lesson;
+        ASSERT_TRUE(lesson.train());
+        const auto before = lesson.answer();
+        lesson.document.part<KernelRegionSet>().update([](auto& regions) { regions.pop_back(); });
+        if (hasNewCage) lesson.putCage(kNose);
+        lesson.saveAndOpen();
+        EXPECT_THAT(lesson.layersThatFollow(), ElementsAre(kMouth, kBrow));
+        EXPECT_EQ(lesson.answer(), before);
+    }
+}
+
+TEST(KernelTrainer, TheNewestTrainingWhoseFacesArePairedIsInUseAndInTheProject) {
+    Lesson lesson;
+    auto& saved = lesson.document.part<SavedKernelFit>();
+    auto& expressions = lesson.context.part<ExpressionController>();
+    ASSERT_TRUE(valueOf(lesson.trainer->trainAnew()));
+    const auto first = lesson.trainer->fit();
+
+    lesson.cages.setCageDeltas("c1", {{30, 80}, {-90, 0}, {}});  // points that moved alike no longer do
+    expressions.createNamed();
+    const QString face = captureMocapKeyframe(lesson.context, Lesson::faceOf(5), {});
+    lesson.document.part<PairList>().armKeyframe(face);
+    const std::size_t steps = lesson.commands.undoList().size();
+    ASSERT_TRUE(expressions.pairSelection({}));
+    const std::size_t regions = lesson.document.part<KernelRegionSet>().regions().size();
+    ASSERT_TRUE(valueOf(lesson.trainer->train())) << "which looks for regions, too";
+    EXPECT_THAT(lesson.document.part<KernelRegionSet>().regions(), SizeIs(regions + 1));
+    const auto second = lesson.trainer->fit();
+    ASSERT_NE(second, first);
+
+    while (lesson.commands.undoList().size() > steps) {
+        lesson.commands.undo();
+        EXPECT_EQ(lesson.trainer->fit(), first);
+        EXPECT_EQ(saved.values, first->fit);
+        EXPECT_FALSE(lesson.trainer->hasFailed());
+    }
+    while (!lesson.commands.redoList().empty()) lesson.commands.redo();
+    EXPECT_EQ(lesson.trainer->fit(), second);
+    EXPECT_EQ(saved.values, second->fit);
+
+    // A training that comes to nothing leaves the one before where it was.
+    lesson.document.part<ExpressionList>().update(lesson.document.part<ExpressionList>().ids().front(),
+                                                  [](auto& expression) {
+                                                      expression.deltas.set(kBrow, {{}, {9, 9}, {2, 5}});
+                                                  });
+    Task<bool> training = lesson.trainer->train();
+    ASSERT_TRUE(lesson.trainer->isTraining());
+    EXPECT_TRUE(saved.values.empty());
+    lesson.trainer->cancel();
+    EXPECT_FALSE(valueOf(std::move(training)));
+    EXPECT_EQ(saved.values, second->fit);
+    EXPECT_EQ(lesson.trainer->fit(), second);
+}
+
+TEST(KernelTrainer, RegionsAreFoundForTheTrackerThatTheFacesComeFrom) {
+    Lesson lesson;
+    auto& saved = lesson.document.part<SavedKernelFit>();
+    lesson.document.part<MocapLibrary>().update([](TrackerDataSet& data) {
+        for (auto& face : data.keyframes)
+            face.tracking.frame.points.resize(std::size_t(defaultKernelSchema().cloudPoints));
+    });
+    EXPECT_TRUE(lesson.trainer->buildRegions()) << lesson.trainer->status().toStdString();
+    EXPECT_EQ(saved.schema, defaultKernelSchema());
+    lesson.commands.undo();
+    EXPECT_EQ(saved.schema, lesson.schema);
 }
 
 TEST(KernelTrainer, AuthoredCurvesShapeTheWay) {
@@ -199,7 +357,7 @@ TEST(KernelTrainer, AuthoredCurvesShapeTheWay) {
     EXPECT_EQ(weightsOf(), plain);
     lesson.trainer->setTransitionsEnabled(true);
     EXPECT_NE(weightsOf(), plain);
-    EXPECT_TRUE(lesson.trainer->fit()->transitions);
+    EXPECT_TRUE(lesson.trainer->forModels()->transitions);
     lesson.trainer->setTransitionsEnabled(false);
     EXPECT_EQ(weightsOf(), plain);
 }

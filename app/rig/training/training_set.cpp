@@ -34,25 +34,26 @@ struct Refusals {
     }
 };
 
-/// What an expression makes of all layers that expressions are made of.
-LayerDeltas targetOf(const ExpressionKeyframe& expression, DocumentState& document) {
+std::vector<QPointF> shapeIn(const LayerDeltas& shapes, const Cage& cage) {
+    const std::vector<QPointF>* const deltas = shapes.get(cage.layerId());
+    const std::size_t points = std::size_t(cage.pointCount());
+    return deltas && deltas->size() == points ? *deltas : std::vector<QPointF>(points);
+}
+
+/// For all layers that expressions are made of.
+LayerDeltas targetOf(const LayerDeltas& shapes, DocumentState& document) {
     LayerDeltas target;
-    for (const Cage* cage : document.part<MeshStore>().cagesByLayer()) {
-        const int layer = cage->layerId();
-        if (layerAs<PoseLayerNode>(document.layers.layerNodeById(layer))) continue;
-        const std::vector<QPointF>* const deltas = expression.deltas.get(layer);
-        const std::size_t points = std::size_t(cage->pointCount());
-        target.set(layer, deltas && deltas->size() == points ? *deltas : std::vector<QPointF>(points));
-    }
+    for (const Cage* cage : document.part<MeshStore>().cagesByLayer())
+        if (!layerAs<PoseLayerNode>(document.layers.layerNodeById(cage->layerId())))
+            target.set(cage->layerId(), shapeIn(shapes, *cage));
     return target;
 }
 
-/// Of the first keyframe's layers, by ascending id.
-std::vector<KernelChunk::LayoutEntry> layoutOf(const LayerDeltas& target, const DocumentState& document) {
+/// By ascending id.
+std::vector<KernelChunk::LayoutEntry> layoutOf(const LayerDeltas& target) {
     std::vector<KernelChunk::LayoutEntry> layout;
     for (const auto& [layer, deltas] : std::map<int, std::vector<QPointF>>(target.begin(), target.end()))
-        if (!deltas.empty() && !layerAs<PoseLayerNode>(document.layers.layerNodeById(layer)))
-            layout.push_back({layer, 2 * int(deltas.size())});
+        if (!deltas.empty()) layout.push_back({layer, 2 * int(deltas.size())});
     return layout;
 }
 
@@ -66,14 +67,13 @@ public:
         const auto& faces = document_.part<MocapLibrary>().data().keyframes;
         if (pairs.empty()) {
             for (const TrackedKeyframe& face : faces)
-                if (face.cagePose) add(face, face.cagePose->layerCageDeltas, {});
+                if (face.cagePose) add(face, targetOf(face.cagePose->layerCageDeltas, document_), {});
         }
         for (const MatchedPair& pair : pairs) {
             const auto face = std::ranges::find(faces, pair.mocapId, &TrackedKeyframe::id);
             const ExpressionKeyframe* const expression = document_.part<ExpressionList>().findById(pair.exprId);
             if (face == faces.end() || !expression) continue;
-            if (LayerDeltas target = targetOf(*expression, document_); !target.empty())
-                add(*face, std::move(target), expression->id);
+            add(*face, targetOf(expression->deltas, document_), expression->id);
         }
         if (refusals_.count > 0) throw TrainingError(refusals_.text(set_.schema));
         if (set_.keyframes.empty()) throw TrainingError(poseMessages().noTrainingPairsMatchSavedExpressionKeyframes());
@@ -83,11 +83,10 @@ public:
 
 private:
     void add(const TrackedKeyframe& face, LayerDeltas target, const QString& expressionId) {
-        if (most_ && set_.keyframes.size() >= *most_) return;
+        if (target.empty() || (most_ && set_.keyframes.size() >= *most_)) return;
         KernelSample sample = kernelSampleFromFrame(face.tracking.frame, set_.schema);
         if (const auto mismatch = kernelMismatchText(set_.schema, sample.schema)) return refusals_.add(face, *mismatch);
-        if (set_.keyframes.empty()) set_.layout = layoutOf(target, document_);
-        if (!packKernelSampleDeltas(target, set_.layout)) return;
+        if (set_.keyframes.empty()) set_.layout = layoutOf(target);
         const QString& name = face.tracking.name;
         set_.keyframes.push_back(
             {.name = name.isEmpty() ? poseMessages().kfNumber(qint64(set_.keyframes.size()) + 1) : name,
@@ -108,6 +107,14 @@ private:
 
 TrainedKernel collectTrainingSet(DocumentState& document, const KernelSchema& schema, std::optional<std::size_t> most) {
     return Collector(document, schema, most).collect();
+}
+
+std::vector<QPointF> shapeFor(const TrainedKernel::Keyframe& keyframe, const Cage& cage, DocumentState& document) {
+    if (const auto* expression = document.part<ExpressionList>().findById(keyframe.expressionId))
+        return shapeIn(expression->deltas, cage);
+    const auto& faces = document.part<MocapLibrary>().data().keyframes;
+    const auto face = std::ranges::find(faces, keyframe.faceId, &TrackedKeyframe::id);
+    return shapeIn(face != faces.end() && face->cagePose ? face->cagePose->layerCageDeltas : LayerDeltas(), cage);
 }
 
 std::vector<CageNodeRef> nodesOf(const TrainedKernel& kernel) {

@@ -8,8 +8,8 @@
 
 namespace quillo {
 
+class Cage;
 class DocumentState;
-struct KernelSample;
 
 /// Why there is nothing to train; the text is for the artist.
 struct TrainingError : std::runtime_error {
@@ -21,6 +21,10 @@ struct TrainingError : std::runtime_error {
 /// Throws TrainingError.
 TrainedKernel collectTrainingSet(DocumentState& document, const KernelSchema& schema,
                                  std::optional<std::size_t> most = {});
+
+/// What the keyframe's expression, or the rig that was captured with its face, makes of a cage now. It is at rest where
+/// they don't know it.
+std::vector<QPointF> shapeFor(const TrainedKernel::Keyframe& keyframe, const Cage& cage, DocumentState& document);
 
 /// The cage points of the layout, in its order.
 std::vector<CageNodeRef> nodesOf(const TrainedKernel& kernel);

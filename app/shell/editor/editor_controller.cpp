@@ -58,10 +58,7 @@ EditorController::EditorController(const EditorServices& services)
         notifyListeners();
         return true;
     };
-    models_.trainedKernel = [this]() -> std::optional<TrainedKernel> {
-        const auto& fit = context_.part<KernelTrainer>().fit();
-        return fit ? std::optional(*fit) : std::nullopt;
-    };
+    models_.trainedKernel = [this] { return context_.part<KernelTrainer>().forModels(); };
     models_.putAside = [this] { return context_.part<LookedAt>().putAside(); };
     commands_.setCommandHook([this](const DocumentCommand& command) { onCommand(command); });
 

@@ -79,16 +79,17 @@ std::set<int> KernelRegionSet::ids() const {
     return ids;
 }
 
-void KernelRegionSet::replaceAll(std::vector<KernelRegion> regions) {
+void KernelRegionSet::replaceAll(std::vector<KernelRegion> regions, std::optional<int> discovery) {
     regions_ = std::move(regions);
     renumber(regions_);
+    discovery_ = discovery ? *discovery : ++lastDiscovery_;
     notifyListeners();
 }
 
 void KernelRegionSet::update(const std::function<void(std::vector<KernelRegion>&)>& edit) {
     std::vector<KernelRegion> regions = regions_;
     edit(regions);
-    replaceAll(std::move(regions));
+    replaceAll(std::move(regions), discovery_);
 }
 
 KernelRegionSet::LayerNodes KernelRegionSet::nodesOfLayer(int layerId) const {
@@ -136,20 +137,29 @@ void KernelRegionSet::rebuildFromClusters(std::span<const CageNodeRef> nodes,
     }
 
     std::erase_if(regions, isEmpty);
-    replaceAll(std::move(regions));
+    renumber(regions);
+    if (regions != regions_) replaceAll(std::move(regions));
 }
 
-KernelRegionSet::Partition KernelRegionSet::partition(std::span<const CageNodeRef> nodes) const {
+std::vector<int> KernelRegionSet::regionsOf(std::span<const CageNodeRef> nodes) const {
     std::map<CageNodeRef, int> regionOf;
-    for (std::size_t i = 0; i < regions_.size(); ++i)
-        for (const CageNodeRef& node : regions_[i].nodes) regionOf[node] = int(i);
-
-    Partition partition{.regionOfNode{}, .regionCount = int(regions_.size())};
+    for (const KernelRegion& region : regions_)
+        for (const CageNodeRef& node : region.nodes) regionOf[node] = region.id;
+    std::vector<int> regions;
     for (const CageNodeRef& node : nodes) {
         const auto found = regionOf.find(node);
-        partition.regionOfNode.push_back(found != regionOf.end() ? found->second : partition.regionCount++);
+        regions.push_back(found == regionOf.end() ? -1 : found->second);
     }
-    return partition;
+    return regions;
+}
+
+void KernelRegionSet::completeFor(std::span<const CageNodeRef> nodes) {
+    const std::vector<int> regionOf = regionsOf(nodes);
+    if (std::ranges::find(regionOf, -1) == regionOf.end()) return;
+    update([&](std::vector<KernelRegion>& regions) {
+        for (std::size_t i = 0; i < nodes.size(); ++i)
+            if (regionOf[i] < 0) regions.push_back({.id = int(regions.size()), .nodes = {nodes[i]}});
+    });
 }
 
 Json KernelRegionSet::toJson() const {

@@ -42,7 +42,11 @@ public:
     const KernelRegion* findById(int id) const;
     std::set<int> ids() const;
 
-    void replaceAll(std::vector<KernelRegion> regions);
+    /// Which discovery they come from. It stays while they follow their cages: what was learned for them goes on.
+    int discovery() const { return discovery_; }
+
+    /// For an undo, with the discovery that they come from.
+    void replaceAll(std::vector<KernelRegion> regions, std::optional<int> discovery = {});
     void clear() { replaceAll({}); }
     /// Edits the regions; they are numbered anew afterwards.
     void update(const std::function<void(std::vector<KernelRegion>&)>& edit);
@@ -59,12 +63,10 @@ public:
     void rebuildFromClusters(std::span<const CageNodeRef> nodes, std::span<const std::vector<QPointF>> displacements,
                              std::span<const std::array<int, 2>> edges);
 
-    /// A region for each point of a fit: those of the set, then one for every point that none has.
-    struct Partition {
-        std::vector<int> regionOfNode;
-        int regionCount = 0;
-    };
-    Partition partition(std::span<const CageNodeRef> nodes) const;
+    /// The region of each of these points; -1 for one that has none.
+    std::vector<int> regionsOf(std::span<const CageNodeRef> nodes) const;
+    /// Gives every point that has none a region of its own.
+    void completeFor(std::span<const CageNodeRef> nodes);
 
     Json toJson() const;  // {"regions": […]}
     /// Replaces everything. Throws JsonError, and changes nothing, when a region can't be read.
@@ -72,6 +74,8 @@ public:
 
 private:
     std::vector<KernelRegion> regions_;
+    int discovery_ = 0;
+    int lastDiscovery_ = 0;
 };
 
 /// A label for each node: equal ones for nodes that hang together by edges and move alike.

@@ -88,9 +88,12 @@ TEST(KernelRegions, every_point_of_a_fit_has_one) {
     KernelRegionSet set;
     set.replaceAll({{.id = 0, .nodes = {{5, 1}, {5, 2}}}, {.id = 1, .nodes = {{5, 2}}}});
     const CageNodeRef nodes[] = {{5, 0}, {5, 1}, {5, 2}, {6, 1}};
-    const auto partition = set.partition(nodes);
-    EXPECT_THAT(partition.regionOfNode, ElementsAre(2, 0, 1, 3));
-    EXPECT_EQ(partition.regionCount, 4);
+    EXPECT_THAT(set.regionsOf(nodes), ElementsAre(-1, 0, 1, -1));
+    const int discovery = set.discovery();
+    set.completeFor(nodes);
+    EXPECT_THAT(set.regionsOf(nodes), ElementsAre(2, 0, 1, 3));
+    EXPECT_THAT(set.regions(), SizeIs(4));
+    EXPECT_EQ(set.discovery(), discovery);
 }
 
 TEST(KernelSchema, reads_what_it_wrote) {

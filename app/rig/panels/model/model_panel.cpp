@@ -20,9 +20,7 @@ namespace quillo {
 
 namespace {
 
-Task<> buildAndTrain(KernelTrainer& trainer) {
-    if (trainer.buildRegions()) co_await trainer.train();
-}
+Task<> trainAnew(KernelTrainer& trainer) { co_await trainer.trainAnew(); }
 
 }  // namespace
 
@@ -59,7 +57,7 @@ View ModelPanel::trainingRows() {
     std::vector<KStripAction> actions{{.label = isBusy ? say.trainingDots() : trainer_.isReady() ? say.retrain() : say.train(),
                                        .tooltip = say.fitTheExpressionModelOverTheBound(),
                                        .enabled = !isBusy,
-                                       .onTap = [this] { spawn(buildAndTrain(trainer_), "Train"); },
+                                       .onTap = [this] { spawn(trainAnew(trainer_), "Train"); },
                                        .color = isBusy ? QColor() : theme.colors.textPrimary}};
     if (isBusy) actions.push_back({.label = commonMessages().cancel(), .onTap = [this] { trainer_.cancel(); }});
 

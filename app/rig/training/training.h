@@ -1,0 +1,48 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include <QDateTime>
+#include <QPointF>
+
+#include "app/rig/runtime_builder/kernel_record.h"
+
+namespace quillo {
+
+class DocumentState;
+
+/// What was learned at one time, and what it was learned for. Once it is learned it doesn't change any more.
+class Training {
+public:
+    /// For the present cages and regions; the kernel may be trained later.
+    Training(TrainedKernel kernel, DocumentState& document);
+
+    TrainedKernel kernel;
+    std::vector<float> values{};  // what all regions have learned; the kernel's fit leaves out those without points
+    std::optional<double> selfWeight{};
+    std::optional<QDateTime> trainedAt{};
+
+    /// Whether the faces are still paired as they were, and the regions only followed their cages.
+    bool belongsTo(DocumentState& document) const;
+    /// Whether it belongs to every document that the other one belongs to.
+    bool replaces(const Training& other) const;
+    /// Whether the faces, and what they are to look like, are those of this set.
+    bool isOf(const TrainedKernel& set) const;
+
+    /// For the cages that the document has now. A layer rests when one of its points has no region, or one that has
+    /// learned nothing.
+    TrainedKernel forPresentCages(DocumentState& document) const;
+
+private:
+    struct Layer {
+        std::vector<QPointF> cage;
+        std::vector<int> regions;  // of its points
+    };
+    std::map<int, Layer> layers_;
+    int discovery_ = 0;  // of the regions
+};
+
+}  // namespace quillo

@@ -36,10 +36,10 @@ JointChainTool::JointChainTool(EditorContext& context)
     });
 }
 
-/// The joints that were chosen, and the chain that was drawn, belong to the layer before.
+/// Who chooses a layer means it, and no joint that was chosen before. A chain only ends with its own layer.
 void JointChainTool::followLayer() {
     const std::optional<int> layer = context_.document.selection.firstId();
-    if (std::exchange(layer_, layer) == layer) return;
+    if (std::exchange(layer_, layer) == layer && rigs().phase() != RotationToolPhase::idle) return;
     rigs().setActiveRig(std::nullopt);
     if (rigs().phase() == RotationToolPhase::placing) rigs().setPhase(RotationToolPhase::idle);
 }

@@ -45,8 +45,17 @@ TEST(JointChain, GrowsFromItsAnchor) {
     EXPECT_EQ(session.rig().joints.size(), 3u);
 }
 
-TEST(JointChain, LetsGoOfItsJointsWithTheirLayer) {
+TEST(JointChain, LetsGoOfItsJointsWhenALayerIsChosen) {
     JointSession session;
+    const int layer = session.rig().layerId;
+    session.document.selection.select(layer);
+    EXPECT_THAT(session.tool.selectedJoints(), ElementsAre(2)) << "the chain goes on";
+    session.rigs.setPhase(RotationToolPhase::idle);
+    session.document.selection.select(layer);
+    EXPECT_FALSE(session.tool.deleteSelection()) << "Delete means the layer now";
+    session.click({50, 90});
+    session.rigs.setPhase(RotationToolPhase::placing);
+
     session.add(std::make_unique<ImageLayer>(LayerFields{.id = 8, .width = 50, .height = 50, .x = 150}, true));
     session.document.selection.select(8);
     EXPECT_FALSE(session.tool.deleteSelection());

@@ -86,7 +86,9 @@ Qt::Key logicalKeyOf(const QKeyEvent& event) {
 }
 
 bool isShortcut(const QKeyEvent& press) {
-    return press.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+    // For a modifier's own press the first says how it is after it: with its twin held, that it is let go of.
+    const Qt::KeyboardModifiers held = press.modifiers() | press.QInputEvent::modifiers();
+    return held & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
 }
 
 std::optional<Qt::Key> keyOfBindingLabel(const QString& label) {

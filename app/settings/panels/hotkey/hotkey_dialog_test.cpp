@@ -36,6 +36,7 @@ TEST(HotkeyDialog, collectsTheKeysThatArePressed) {
         {"a", {Qt::Key_B, Qt::Key_Escape}, "A+B", std::nullopt},
         {"a", {Qt::Key_Plus, Qt::Key_Return}, "A+PLUS", "a+plus"},
         {"a", {Qt::Key_Control, Qt::CTRL | Qt::Key_G, Qt::Key_Alt, Qt::ALT | Qt::Key_H, Qt::Key_Return}, "A", "a"},
+        {"a", {Qt::CTRL | Qt::Key_Control, Qt::Key_Return}, "A", "a"},  // the other one is held
     };
     for (const Case& c : cases) {
         const auto asked = std::make_shared<Asked>();

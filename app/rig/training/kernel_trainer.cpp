@@ -113,8 +113,7 @@ void KernelTrainer::reset() {
     tellProgress_.stop();
     training_.reset();
     trainings_.clear();
-    answer_.reset();
-    similarities_.clear();
+    forgetAnswer();
     inputMismatch_.clear();
     ++revision_;
     if (LiveEngine* engine = session_.engine.engine()) session_.engine.bindings().KernelExprClearKeyframes(engine);
@@ -286,8 +285,7 @@ bool KernelTrainer::install(const std::shared_ptr<const Training>& training) {
             return false;
         }
         training_ = training;
-        answer_.reset();
-        similarities_.clear();
+        forgetAnswer();
         inputMismatch_.clear();
         ++revision_;
         uploadTransitions();
@@ -374,6 +372,7 @@ bool KernelTrainer::predict(const KernelSample& face) {
 }
 
 std::optional<KernelWeightsRequest> KernelTrainer::predictLiveWeights(const KernelSample& face) {
+    forgetAnswer();
     if (!predict(face)) return std::nullopt;
     KernelWeightsRequest request{.schemaId = training_->kernel.schema.idText(), .features = face.features};
     const int keyframes = int(training_->kernel.keyframes.size());
@@ -385,6 +384,11 @@ std::optional<KernelWeightsRequest> KernelTrainer::predictLiveWeights(const Kern
     answer_ = request;
     similarities_ = predictedSimilarities();
     return request;
+}
+
+void KernelTrainer::forgetAnswer() {
+    answer_.reset();
+    similarities_.clear();
 }
 
 std::vector<double> KernelTrainer::similaritiesOf(const KernelSample& face) {

@@ -104,6 +104,7 @@ private:
     void followDocument();
     bool predict(const KernelSample& face);
     std::vector<double> predictedSimilarities() const;
+    void forgetAnswer();
     void sendSmoothing();
     void uploadTransitions();
 

@@ -24,6 +24,7 @@ using testing::Each;
 using testing::ElementsAre;
 using testing::FloatNear;
 using testing::HasSubstr;
+using testing::IsEmpty;
 using testing::Pointwise;
 using testing::SizeIs;
 
@@ -123,6 +124,7 @@ TEST(KernelTrainer, LearnsAsideWhichExpressionAFaceAsksFor) {
     other.schema.cloudPoints = 7;
     EXPECT_FALSE(lesson.trainer->predictLiveWeights(other));
     EXPECT_FALSE(lesson.trainer->inputMismatch().isEmpty());
+    EXPECT_THAT(lesson.trainer->lastSimilarities(), IsEmpty()) << "the face before is gone";
 }
 
 TEST(KernelTrainer, KeepsWhatItLearnedUntilItHasLearnedBetter) {

@@ -280,6 +280,8 @@ RIGBRIDGE_API int32_t Live_SetAuthoredCage(CoreModel* model, int32_t layer, cons
 RIGBRIDGE_API int32_t Live_SetCageOverride(CoreModel* model, int32_t layer, const float* deltas, int32_t pointCount);
 RIGBRIDGE_API int32_t Live_SetAuthoredAppearance(CoreModel* model, int32_t layer, float opacity, int32_t visible,
                                                  int32_t blend, const int32_t* clipTargets, int32_t clipTargetCount);
+// Which of its looks head poses leave as they are without them, 1 or 0 each; at first none.
+RIGBRIDGE_API int32_t Live_HoldLooks(CoreModel* model, int32_t layer, int32_t opacity, int32_t visible, int32_t blend);
 // For a layer that rides on others: how much of its authored cage is mixed back in, 0 to 1.
 RIGBRIDGE_API int32_t Live_SetChildBaseBlend(CoreModel* model, int32_t layer, float blend);
 // Added to what such a layer takes from those others, and to the poses of a layer that has some; null clears it.

@@ -1,6 +1,5 @@
 #include "app/document/commands/layer_look_command.h"
 
-#include "app/document/commands/looks_by_hand.h"
 #include "app/document/model/document_state.h"
 
 namespace quillo {
@@ -21,6 +20,15 @@ LayerLookValues presentValuesOf(DocumentState& document, int layerId, const Laye
     if (!edited.lightMode) values.lightMode.reset();
     if (!edited.clipTargets) values.clipTargets.reset();
     return values;
+}
+
+/// Those of the values that head poses may change.
+std::vector<LayerLook> posedLooksOf(const LayerLookValues& values) {
+    std::vector<LayerLook> looks;
+    if (values.visible) looks.push_back(LayerLook::visible);
+    if (values.opacity) looks.push_back(LayerLook::opacity);
+    if (values.blendMode) looks.push_back(LayerLook::blendMode);
+    return looks;
 }
 
 }  // namespace
@@ -52,17 +60,19 @@ LayerLookCommand::LayerLookCommand(DocumentState& document, int layerId, LayerLo
 
 LayerLookCommand::LayerLookCommand(DocumentState& document, int layerId, LayerLookValues before, LayerLookValues after)
     : document_(document),
-      switch_(std::make_shared<LookSwitch>(layerId, std::move(after))),
-      before_(std::move(before)) {}
+      layerId_(layerId),
+      before_(std::move(before)),
+      after_(std::move(after)),
+      switches_(document.part<LooksByHand>().newSwitches(posedLooksOf(after_))) {}
 
 void LayerLookCommand::apply() {
-    setLayerLook(document_, switch_->layer, switch_->to);
-    if (isByHand_) document_.part<LooksByHand>().add(switch_);
+    setLayerLook(document_, layerId_, after_);
+    switchesBefore_ = document_.part<LooksByHand>().add(layerId_, switches_);
 }
 
 void LayerLookCommand::undo() {
-    setLayerLook(document_, switch_->layer, before_);
-    isByHand_ = document_.part<LooksByHand>().takeBack(switch_);
+    setLayerLook(document_, layerId_, before_);
+    document_.part<LooksByHand>().set(layerId_, switchesBefore_);
 }
 
 }  // namespace quillo

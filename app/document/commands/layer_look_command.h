@@ -1,11 +1,11 @@
 #pragma once
 
-#include <memory>
 #include <optional>
 #include <vector>
 
 #include "app/base/layer_enums.h"
 #include "app/document/commands/document_command.h"
+#include "app/rig/model/poses/looks_by_hand.h"
 
 namespace quillo {
 
@@ -22,12 +22,6 @@ struct LayerLookValues {
 LayerLookValues lookOfLayer(DocumentState& document, int layerId);
 void setLayerLook(DocumentState& document, int layerId, const LayerLookValues& values);
 
-/// What an edit makes of the look of a layer.
-struct LookSwitch {
-    int layer = 0;
-    LayerLookValues to{};
-};
-
 /// Changes how a layer looks:
 ///   commands.push(std::make_unique<LayerLookCommand>(document, layer, LayerLookValues{.visible = false}));
 class LayerLookCommand : public DocumentCommand {
@@ -39,13 +33,14 @@ public:
 
     void apply() override;
     void undo() override;
-    OrderedSet<int> affectedLayerIds() const override { return {switch_->layer}; }
+    OrderedSet<int> affectedLayerIds() const override { return {layerId_}; }
 
 private:
     DocumentState& document_;
-    const std::shared_ptr<const LookSwitch> switch_;
-    const LayerLookValues before_;
-    bool isByHand_ = true;  // until it is undone after LooksByHand was cleared
+    const int layerId_;
+    const LayerLookValues before_, after_;
+    const LooksByHand::Switches switches_;
+    LooksByHand::Switches switchesBefore_;
 };
 
 /// Clips a layer to others. `before` is what it was clipped to when the artist began to pick.

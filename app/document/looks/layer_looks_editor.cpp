@@ -45,7 +45,10 @@ std::optional<LayerBlendMode> LayerLooksEditor::commonBlendMode(const std::vecto
 
 void LayerLooksEditor::beginOpacity(std::vector<int> layers) {
     context_.commands.commitOpenEdits();
-    for (const int layer : layers) drag_.push_back({layer, lookOf(layer).opacity.value_or(1)});
+    auto& byHand = context_.document.part<LooksByHand>();  // or a head pose would hide what is dragged
+    for (const int layer : layers)
+        drag_.push_back(
+            {layer, lookOf(layer).opacity.value_or(1), byHand.add(layer, byHand.newSwitches({LayerLook::opacity}))});
 }
 
 void LayerLooksEditor::setOpacity(double opacity) {
@@ -56,6 +59,7 @@ void LayerLooksEditor::setOpacity(double opacity) {
 void LayerLooksEditor::commitOpacity() {
     std::vector<std::unique_ptr<DocumentCommand>> commands;
     for (const Dragged& dragged : std::exchange(drag_, {})) {
+        context_.document.part<LooksByHand>().set(dragged.layer, dragged.switchesBefore);
         const double after = lookOf(dragged.layer).opacity.value_or(1);
         if (after == dragged.before) continue;
         commands.push_back(std::make_unique<LayerLookCommand>(context_.document, dragged.layer,

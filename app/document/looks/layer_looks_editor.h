@@ -36,6 +36,7 @@ private:
     struct Dragged {
         int layer;
         double before;
+        LooksByHand::Switches switchesBefore;
     };
 
     LayerLookValues lookOf(int layer) const;

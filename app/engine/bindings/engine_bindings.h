@@ -108,6 +108,7 @@ public:
     QUILLO_BIND(Live_SetAuthoredCage)
     QUILLO_BIND(Live_SetCageOverride)
     QUILLO_BIND(Live_SetAuthoredAppearance)
+    QUILLO_BIND(Live_HoldLooks)
     QUILLO_BIND(Live_SetLayerTransform)
     QUILLO_BIND(Live_SetChildBaseBlend)
     QUILLO_BIND(Live_SetChildResidual)

@@ -18,6 +18,7 @@
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/point_deltas.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/looks_by_hand.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 
@@ -162,6 +163,13 @@ void LiveInputUploader::sendLook(const LayerNode& layer, double opacity, bool vi
         engine_.Live_SetAuthoredAppearance(model_, layer.id, float(look.opacity), look.visible, int(look.blend),
                                            look.clipTargets.data(), int(look.clipTargets.size()));
         sent.look = std::move(look);
+        sentAny_ = true;
+    }
+    const auto& byHand = document_.part<LooksByHand>();
+    const std::array held{byHand.isHeld(layer.id, LayerLook::opacity), byHand.isHeld(layer.id, LayerLook::visible),
+                          byHand.isHeld(layer.id, LayerLook::blendMode)};
+    if (std::exchange(sent.heldLooks, held) != held) {
+        engine_.Live_HoldLooks(model_, layer.id, held[0], held[1], held[2]);
         sentAny_ = true;
     }
 }

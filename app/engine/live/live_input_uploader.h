@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <optional>
 #include <span>
 #include <unordered_map>
@@ -70,6 +71,7 @@ private:
         std::vector<float> cageRest;
         std::optional<LayerChunkLook> place;
         std::optional<LayerChunkLook> look;
+        std::array<bool, 3> heldLooks{};  // opacity, visibility, blend mode
         std::optional<PoseDirection> pose;
         std::optional<EyeQuery> eyes;  // while its eye keyframes have the cage
         std::optional<std::vector<QPointF>> cage;

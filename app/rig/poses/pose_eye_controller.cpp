@@ -102,6 +102,7 @@ void PoseEyeController::reset() {
     beforeTurn_.reset();
     latecomers_.clear();
     latestPoses_.clear();
+    document_.part<LooksByHand>().clear();
     relax.reset();
     notifyListeners();
 }
@@ -192,7 +193,7 @@ void PoseEyeController::bringUp(int poseLayer, PoseDirection direction) {
     if (const PoseKeyframe* left = poses.findAt(poseLayer, before ? before->direction : QPointF()))
         latestPoses_.set(poseLayer, left->id);
     const PoseKeyframe* const pose = poses.findAt(poseLayer, direction.direction);
-    if (pose && pose->id != latestPoses_.valueOr(poseLayer, {})) document_.part<LooksByHand>().set({});
+    if (pose && pose->id != latestPoses_.valueOr(poseLayer, {})) document_.part<LooksByHand>().know(poseLayer);
     directions.set(poseLayer, direction);
 }
 
@@ -227,7 +228,7 @@ PoseDirection PoseEyeController::padsDirection() const {
 
 PoseEyeController::Turned PoseEyeController::turned() const {
     return {rigTurnOf(session_), poseLayer_, selectedPose_, selectedEyeKeyframe_,
-            document_.part<LooksByHand>().switches()};
+            document_.part<LooksByHand>().known()};
 }
 
 void PoseEyeController::turn(const std::function<void()>& turn) {
@@ -253,7 +254,7 @@ void PoseEyeController::endTurn() {
         poseLayer_ = turned.poseLayer;
         selectedPose_ = turned.pose;
         selectedEyeKeyframe_ = turned.eyeKeyframe;
-        document_.part<LooksByHand>().set(turned.looks);
+        document_.part<LooksByHand>().setKnown(turned.looks);
     };
     // A key of a clip that is looked at lies on top of these shapes: it is aside while they go.
     const auto shapeAs = [this](const KeptShapes& shapes) {
@@ -339,8 +340,9 @@ void PoseEyeController::turnEyesWithHead(QPointF head) {
     }
 }
 
-/// The pose layer, and what rides on it, are as the keyframes have them.
+/// The pose layer, and what rides on it, are and look as the keyframes have them.
 void PoseEyeController::forgetDepartures(int poseLayer) {
+    document_.part<LooksByHand>().know(poseLayer);
     document_.part<PoseLayerRegistry>().markChanged(poseLayer);
     for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer))
         document_.part<PoseLayerRegistry>().markChanged(child);
@@ -434,12 +436,14 @@ bool PoseEyeController::takePose(int poseLayer, const std::function<bool()>& edi
     return takeShape(document_, [&] {
         const QScopedValueRollback edited(editedPoseLayer_, std::optional(poseLayer));
         auto& looks = document_.part<LooksByHand>();
+        const LooksByHand::Known known = looks.known();
         std::vector<std::unique_ptr<DocumentCommand>> step;
         step.push_back(withShapes(document_, [&] { return snapshotListEdit(edit); }));
         if (!step.front()) return false;
-        step.push_back(std::make_unique<ValueChangeCommand<LooksByHand::Switches>>(ValueChange<LooksByHand::Switches>{
-            .before = looks.switches(), .after = {}, .setValue = [&looks](const auto& made) { looks.set(made); }}));
-        looks.set({});
+        step.push_back(std::make_unique<ValueChangeCommand<LooksByHand::Known>>(ValueChange<LooksByHand::Known>{
+            .before = known,
+            .after = looks.known(),
+            .setValue = [&looks](const auto& known) { looks.setKnown(known); }}));
         // A turn that is redone before it selects the pose from then.
         step.push_back(std::make_unique<ClosureCommand>(
             [this, poseLayer, taken = selectedPose_] {
@@ -463,13 +467,12 @@ void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
     keyframe.overrides.clear();
     for (const int child : document_.part<PoseBindings>().ownersOf(poseLayer)) {
         const LayerLookValues look = lookOfLayer(document_, child);
-        const auto takeSwitched = [&](auto& taken, auto value) {
-            if (look.*value && document_.part<LooksByHand>().hasSwitched(child, value))
-                taken.set(child, *(look.*value));
+        const auto takeSwitched = [&](auto& taken, LayerLook which, const auto& value) {
+            if (value && document_.part<LooksByHand>().isNewTo(poseLayer, child, which)) taken.set(child, *value);
         };
-        takeSwitched(keyframe.appearance.opacity, &LayerLookValues::opacity);
-        takeSwitched(keyframe.appearance.visibility, &LayerLookValues::visible);
-        takeSwitched(keyframe.appearance.blendMode, &LayerLookValues::blendMode);
+        takeSwitched(keyframe.appearance.opacity, LayerLook::opacity, look.opacity);
+        takeSwitched(keyframe.appearance.visibility, LayerLook::visible, look.visible);
+        takeSwitched(keyframe.appearance.blendMode, LayerLook::blendMode, look.blendMode);
 
         const std::vector<QPointF>* const deltas = cages.firstCageDeltasOfLayer(child);
         const auto ridden = deltas ? session_.liveRig.childComposition(child, false) : std::nullopt;

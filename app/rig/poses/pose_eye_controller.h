@@ -2,9 +2,9 @@
 
 #include "app/base/subscription.h"
 #include "app/document/commands/list_edit_controller.h"
-#include "app/document/commands/looks_by_hand.h"
 #include "app/engine/context/editor_part.h"
 #include "app/rig/commands/list_snapshots.h"
+#include "app/rig/model/poses/looks_by_hand.h"
 #include "app/rig/poses/rig_turn.h"
 #include "app/rig/relax/relax_slider.h"
 
@@ -130,7 +130,7 @@ private:
         RigTurn rig;
         std::optional<int> poseLayer;
         std::optional<QString> pose, eyeKeyframe;
-        LooksByHand::Switches looks;
+        LooksByHand::Known looks;
     };
     Turned turned() const;
     void turnPads(QPointF head, double roll);

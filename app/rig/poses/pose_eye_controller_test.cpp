@@ -7,7 +7,7 @@
 #include <gmock/gmock.h>
 
 #include "app/document/commands/layer_changes.h"
-#include "app/document/commands/looks_by_hand.h"
+#include "app/document/commands/layer_look_command.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -63,7 +63,8 @@ TEST(PoseEyeController, KeysATurnAndItsMirrorImageAndTakesBothBack) {
     EXPECT_EQ(rig.controller.currentPoseLayer(), kHead);
     ASSERT_TRUE(rig.controller.addPoseKeyframe(kHead, {0, 0}, QStringLiteral("Front"), 0));
     rig.shape(kHead, {5, 2});
-    rig.document.part<LooksByHand>().add(std::make_shared<LookSwitch>(kFace, LayerLookValues{.opacity = 0.5}));
+    auto& byHand = rig.document.part<LooksByHand>();
+    byHand.add(kFace, byHand.newSwitches({LayerLook::opacity}));
     ASSERT_TRUE(rig.controller.addPoseKeyframe(kHead, {-0.5, 0.1}, std::nullopt, 10));
     EXPECT_FALSE(rig.controller.addPoseKeyframe(kHead, {-0.5, 0.12}, std::nullopt, 0)) << "one is there already";
     ASSERT_TRUE(rig.controller.mirrorPoseKeyframe(kHead));
@@ -148,6 +149,25 @@ TEST(PoseEyeController, TakesLooksThatWereSwitchedSinceThePoseCameUp) {
     update({0.01, 0});
     ASSERT_TRUE(visibleIn(0)) << "no other pose came up";
     EXPECT_FALSE(*visibleIn(0));
+}
+
+TEST(PoseEyeController, TakesLooksThatWereSwitchedBeforeAnotherHeadGotAPose) {
+    for (const bool ridesOnBoth : {false, true}) {
+        HeadRig rig;
+        constexpr int kBody = 4;
+        rig.add(std::make_unique<PoseLayerNode>(LayerFields{.id = kBody, .width = 100, .height = 100}));
+        rig.putCage(kBody);
+        rig.document.part<PoseBindings>().bind(ridesOnBoth ? kFace : kEye, kBody);
+        for (const int layer : {kHead, kBody}) rig.controller.addPoseKeyframe(layer, {0, 0}, std::nullopt, 0);
+        const int hidden = ridesOnBoth ? kFace : kEye;
+        rig.commands.push(std::make_unique<LayerLookCommand>(rig.document, hidden, LayerLookValues{.visible = false}));
+        rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 0);
+        rig.controller.applyPoseKeyframe(kHead, 0);
+        rig.controller.addPoseKeyframe(kBody, {0.5, 0}, std::nullopt, 0);
+        const bool* const visible = rig.poses.keyframesOf(kBody)[1].appearance.visibility.get(hidden);
+        ASSERT_TRUE(visible);
+        EXPECT_FALSE(*visible);
+    }
 }
 
 TEST(PoseEyeController, UndoSelectsNoOtherPose) {

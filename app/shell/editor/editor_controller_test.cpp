@@ -11,6 +11,7 @@
 #include "app/animation/model/clips/clip_store.h"
 #include "app/base/task_testing.h"
 #include "app/document/commands/layer_look_command.h"
+#include "app/document/looks/layer_looks_editor.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/layer_clipboard.h"
@@ -735,6 +736,57 @@ TEST(EditorController, ALayerHiddenInOnePoseIsShownInTheOthers) {
             })) << yaw;
         }
     }
+}
+
+TEST(EditorController, OnlyTheLookThatIsEditedAtAPoseLeavesItUntilTheHeadTurns) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    auto& looks = session.part<LayerLooksEditor>();
+    const auto fade = [&](double opacity) {
+        looks.beginOpacity({studio.eye});
+        looks.setOpacity(opacity);
+        studio.show();
+    };
+    const auto show = [&](bool isVisible) {
+        session.commands.push(
+            std::make_unique<LayerLookCommand>(studio.document, studio.eye, LayerLookValues{.visible = isVisible}));
+    };
+    const auto seen = [&] { return studio.editor.rig().model()->layerOpacity(studio.eye).value(); };
+    const auto rebuild = [&] {
+        ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
+        studio.show();
+    };
+    fade(0.25);
+    looks.commitOpacity();
+    show(false);
+    ASSERT_TRUE(poses.addPoseKeyframe(studio.pose, {1, 0}, std::nullopt, 0));
+    fade(1);
+    looks.commitOpacity();
+    show(true);
+    poses.applyPoseKeyframe(studio.pose, 3);
+    rebuild();
+    EXPECT_NEAR(seen(), 0.25, 1e-3);
+
+    fade(0.5);
+    EXPECT_NEAR(seen(), 0.5, 1e-3);
+    looks.commitOpacity();
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_NEAR(seen(), 0.5, 1e-3);
+        { const SessionRestorer atRest = studio.editor.putAtRest(); }
+        EXPECT_NEAR(seen(), 0.5, 1e-3);
+        rebuild();
+        EXPECT_NEAR(seen(), 0.5, 1e-3);
+        EXPECT_FALSE(studio.editor.rig().model()->layerFlag(studio.eye, true).value());
+        session.commands.undo();
+        studio.show();
+        EXPECT_NEAR(seen(), 0.25, 1e-3);
+        session.commands.redo();
+        studio.show();
+    }
+    poses.driveHeadDirection(studio.pose, {0.99, 0}, 0);
+    studio.show();
+    EXPECT_NEAR(seen(), 0.25, 1e-2);
 }
 
 TEST(EditorController, APoseHoldsWhatIsSculptedWhileAPerformerTurnsTheHead) {

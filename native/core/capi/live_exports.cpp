@@ -61,6 +61,13 @@ std::int32_t Live_SetAuthoredAppearance(CoreModel* model, std::int32_t layer, fl
     });
 }
 
+std::int32_t Live_HoldLooks(CoreModel* model, std::int32_t layer, std::int32_t opacity, std::int32_t visible,
+                            std::int32_t blend) {
+    return author(model, [&](RuntimeModel& runtime) {
+        return runtime.holdLooks(layer, {.opacity = opacity != 0, .visible = visible != 0, .blend = blend != 0});
+    });
+}
+
 std::int32_t Live_SetChildBaseBlend(CoreModel* model, std::int32_t layer, float blend) {
     return author(model, [&](RuntimeModel& runtime) { return runtime.setChildBaseBlend(layer, blend); });
 }

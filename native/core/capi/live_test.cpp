@@ -385,6 +385,7 @@ TEST(LiveCalls, RefuseWhatDoesNotFit) {
         [&](auto m) { return Live_SetCageOverride(m, kFace, points, 0); },
         [&](auto m) { return Live_SetCageOverride(m, 99, nullptr, 0); },
         [&](auto m) { return Live_SetAuthoredAppearance(m, 99, 1, 1, 0, nullptr, 0); },
+        [&](auto m) { return Live_HoldLooks(m, 99, 1, 1, 1); },
         [&](auto m) { return Live_SetChildBaseBlend(m, kFace, 1); },
         [&](auto m) { return Live_SetChildResidual(m, kNose, points, -4); },
         [&](auto m) { return Live_SetEyeQuery(m, kHead, 0, 0, 0, 0); },

@@ -49,6 +49,24 @@ struct PoseContext {
     friend bool operator==(const PoseContext&, const PoseContext&) = default;
 };
 
+// What the head poses of its parents make of a layer's looks. In a keyframe that has a look as the layer's own, others
+// have the say.
+struct LooksInPose {
+    float opacityShare = 1;  // of the opacity that the layer has without them
+    float opacity = 0;       // on top of it
+    std::optional<bool> visible;
+    std::optional<std::int32_t> blend;
+
+    friend bool operator==(const LooksInPose&, const LooksInPose&) = default;
+};
+
+// The looks of a layer that head poses leave alone.
+struct HeldLooks {
+    bool opacity = false;
+    bool visible = false;
+    bool blend = false;
+};
+
 // How a unified layer moves that shares members with others: on a way of its own, by which it leaves the place where
 // the layers that it rides on would have it, and along with the others' ways.
 struct SharedWay {
@@ -126,7 +144,8 @@ struct LayerState {
 
     LayerAppearance currentAppearance;
     LayerAppearance authoredAppearance;
-    LayerAppearance poseLooks;     // what the head poses of the parents change in it
+    LooksInPose poseLooks;
+    HeldLooks heldLooks;
     PoseContext poseContext;
     PoseContext poseContextSent;
 

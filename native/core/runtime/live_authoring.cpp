@@ -113,7 +113,14 @@ bool RuntimeModel::setAuthoredAppearance(LayerId id, float opacity, bool visible
     if (!layer) return false;
     layer->authoredAppearance = {opacity, visible, blend, std::vector(clipTargets.begin(), clipTargets.end())};
     engine_->mixer.setBaselineAppearance(id, layer->authoredAppearance);
-    layer->poseLooks = {};  // seen as authored until its head poses move it again
+    updateAppearance(*layer);
+    return true;
+}
+
+bool RuntimeModel::holdLooks(LayerId id, HeldLooks looks) {
+    LayerState* const layer = findLayer(id);
+    if (!layer) return false;
+    layer->heldLooks = looks;
     updateAppearance(*layer);
     return true;
 }

@@ -106,6 +106,8 @@ public:
     bool clearCageOverride(LayerId layer);
     bool setAuthoredAppearance(LayerId layer, float opacity, bool visible, std::int32_t blend,
                                std::span<const LayerId> clipTargets);
+    // Head poses leave these looks of the layer alone.
+    bool holdLooks(LayerId layer, HeldLooks looks);
     bool setChildBaseBlend(LayerId layer, float blend);
     bool setChildResidual(LayerId layer, std::span<const float> points);
     bool clearChildResidual(LayerId layer);

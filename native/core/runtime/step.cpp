@@ -82,9 +82,11 @@ void RuntimeModel::mixLayer(LayerState& layer) {
 void RuntimeModel::updateAppearance(LayerState& layer) {
     LayerAppearance& looks = layer.mixedAppearance;
     if (!layer.mixed || !engine_->mixer.mixAppearance(layer.record->id, looks)) looks = layer.authoredAppearance;
-    if (layer.poseLooks.opacity) looks.opacity = layer.poseLooks.opacity;
-    if (layer.poseLooks.visible) looks.visible = layer.poseLooks.visible;
-    if (layer.poseLooks.blend) looks.blend = layer.poseLooks.blend;
+    const LooksInPose& posed = layer.poseLooks;
+    if (looks.opacity && !layer.heldLooks.opacity)
+        looks.opacity = std::clamp(posed.opacityShare * *looks.opacity + posed.opacity, 0.0f, 1.0f);
+    if (posed.visible && !layer.heldLooks.visible) looks.visible = posed.visible;
+    if (posed.blend && !layer.heldLooks.blend) looks.blend = posed.blend;
     if (looks == layer.currentAppearance) return;
     layer.currentAppearance = looks;
     layer.transformDirty = true;

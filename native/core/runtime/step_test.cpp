@@ -275,14 +275,20 @@ TEST(Frame, HeadPoseCorrectsWhatRidesOnIt) {
     }
     model.setExpression(0, 0, {}, false);
 
-    // What the artist edits shows until the head turns.
-    model.setAuthoredAppearance(2, 1, true, 0, {});
+    // But for those that are held.
+    model.setAuthoredAppearance(2, 0.7f, true, 0, {});
     model.update(kFrame);
-    EXPECT_TRUE(model.looks(2).visible);
-    model.setHeadDirection(0.99f, 0, 0);
-    model.update(kFrame);
-    EXPECT_FALSE(model.looks(2).visible);
+    EXPECT_FLOAT_EQ(model.looks(2).opacity, 0.5f);
+    EXPECT_TRUE(model.holdLooks(2, {.opacity = true}));
+    model.setHeadDirection(0, 0, 0);
+    model.update(0);
     model.setHeadDirection(1, 0, 0);
+    model.update(kFrame);
+    EXPECT_FLOAT_EQ(model.looks(2).opacity, 0.7f);
+    EXPECT_FALSE(model.looks(2).visible);
+    model.holdLooks(2, {});
+    EXPECT_FLOAT_EQ(model.looks(2).opacity, 0.5f);
+    model.setAuthoredAppearance(2, 1, true, 0, {});
 
     model.setChildResidual(2, shift(4, 0));
     model.update(kFrame);
@@ -304,6 +310,43 @@ TEST(Frame, HeadPoseCorrectsWhatRidesOnIt) {
     EXPECT_FLOAT_EQ(model.looks(2).opacity, 1);
     EXPECT_TRUE(model.looks(2).visible);
     EXPECT_FALSE(model.looks(2).poseContextSet);
+}
+
+// 4 is the body, on which the face rides as well.
+TEST(Frame, PoseTakesNothingWhereALookIsTheLayersOwn) {
+    ModelData rig = headRig();
+    rig.layers.push_back(squareLayer(4, "body", 0, 0, 32));
+    rig.layers.back().kind = LayerRecord::kPoseKind;
+    rig.transportPairs.push_back(transportPair(rig.layers[1], rig.layers[3]));
+    rig.poseSets.push_back(rig.poseSets[0]);
+    rig.poseSets[1].layer = 4;
+    for (PoseSetRecord& poses : rig.poseSets) {
+        PoseKeyframeRecord &ahead = poses.keyframes[0], &turned = poses.keyframes[1];
+        ahead.opacity = {{2, 1}}, ahead.visible = {{2, 1}}, ahead.blend = {{2, 0}};
+        turned.opacity = {{2, 0.5f}}, turned.visible = {{2, 0}}, turned.blend = {{2, 4}};
+    }
+    rig.expressions = {expression("pale", {})};
+    rig.expressions[0].opacity = {{2, 0.25f}};
+    Running model(rig);
+    const auto looksAt = [&](float head, float body) {
+        model.setPoseDirection(1, head, 0, 0);
+        model.setPoseDirection(4, body, 0, 0);
+        model.update(kFrame);
+        const CoreLayerAppearance looks = model.looks(2);
+        return std::vector{looks.opacity, float(looks.visible), float(looks.blend)};
+    };
+    const auto near = [](std::vector<float> looks) { return Pointwise(FloatNear(1e-4f), looks); };
+    EXPECT_THAT(looksAt(0, 0), near({1, 1, 0}));
+    EXPECT_THAT(looksAt(1, 0), near({0.5f, 0, 4}));
+    EXPECT_THAT(looksAt(0, 1), near({0.5f, 0, 4}));
+    EXPECT_THAT(looksAt(1, 1), near({0.5f, 0, 4}));
+    EXPECT_THAT(looksAt(1, 0.01f), near({0.5f, 0, 4})) << "nothing jumps";
+    model.setAuthoredAppearance(2, 0.75f, false, 2, {});
+    EXPECT_THAT(looksAt(0, 0.01f), near({0.75f, 0, 2})) << "before the poses know of it";
+    model.setAuthoredAppearance(2, 1, true, 0, {});
+    model.setExpression(0, 1, {}, false);
+    EXPECT_THAT(looksAt(0, 0), near({0.25f, 1, 0}));
+    EXPECT_THAT(looksAt(1, 0), near({0.5f, 0, 4}));
 }
 
 TEST(Frame, LayersWithoutCageAreCarriedToo) {

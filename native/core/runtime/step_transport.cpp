@@ -148,20 +148,37 @@ void RuntimeModel::takeComposedCage(const ChildPlan& child, std::span<const floa
     layer.setOwnDeltas(deltas);
 }
 
+// Keyframes have a look that they leave alone as the layer's own: as it was when the poses were made, or is now.
 void RuntimeModel::takePoseLooks(const ChildPlan& child) {
-    LayerAppearance looks;
+    const LayerAppearance& now = child.layer->authoredAppearance;
+    const LayerRecord& before = *child.layer->record;
+    thread_local std::vector<float> shares, others;
+    LooksInPose looks;
     for (const PoseLooks& list : child.looks) {
         if (!list.pose->hasDirection) continue;
-        float opacity = std::numeric_limits<float>::quiet_NaN();
+        const auto interpolate = [&list](const std::vector<float>& opacities, std::int32_t* visible, std::int32_t* blend) {
+            float opacity = 0;
+            interpolatePoseAppearance(list.directions.data(), static_cast<std::int32_t>(list.directions.size() / 2),
+                                      opacities.data(), list.visibles.data(), list.blends.data(), list.pose->dx,
+                                      list.pose->dy, &opacity, visible, blend);
+            return opacity;
+        };
+        shares.clear();
+        others.clear();
+        for (const float entry : list.opacities) {
+            const bool isOwn = entry == now.opacity || entry == before.opacity;
+            shares.push_back(std::isnan(entry) ? entry : isOwn);
+            others.push_back(isOwn ? 0 : entry);
+        }
         std::int32_t visible = -1, blend = -1;
-        interpolatePoseAppearance(list.directions.data(), static_cast<std::int32_t>(list.directions.size() / 2),
-                                  list.opacities.data(), list.visibles.data(), list.blends.data(), list.pose->dx,
-                                  list.pose->dy, &opacity, &visible, &blend);
-        if (!std::isnan(opacity)) looks.opacity = opacity;
-        if (visible >= 0) looks.visible = visible != 0;
-        if (blend >= 0) looks.blend = blend;
+        if (const float share = interpolate(shares, &visible, &blend); !std::isnan(share)) {
+            looks.opacityShare *= share;
+            looks.opacity = share * looks.opacity + interpolate(others, nullptr, nullptr);
+        }
+        if (visible >= 0 && now.visible != (visible != 0) && before.visible != visible) looks.visible = visible != 0;
+        if (blend >= 0 && now.blend != blend && before.blend != blend) looks.blend = blend;
     }
-    if (looks == LayerAppearance{} && looks == child.layer->poseLooks) return;
+    if (looks == LooksInPose{} && looks == child.layer->poseLooks) return;
     child.layer->poseLooks = looks;
     updateAppearance(*child.layer);
 }

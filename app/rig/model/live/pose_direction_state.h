@@ -18,6 +18,7 @@ struct PoseDirection {
 /// The direction of each pose layer, as the artist or the live rig turned it last.
 class PoseDirectionState {
 public:
+    const OrderedMap<int, PoseDirection>& directions() const { return directions_; }
     /// Null for a layer that was not turned yet.
     const PoseDirection* find(int layer) const { return directions_.get(layer); }
 

@@ -4,6 +4,7 @@
 #include "app/document/commands/layer_changes.h"
 #include "app/document/model/document_state.h"
 #include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/expressions/expression_looks.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 
@@ -22,9 +23,12 @@ std::optional<T> find(const OrderedMap<int, T>& values, int layerId) {
 void ApplyExpressionCommand::apply() {
     rememberLayers();
     changedLayers_.clear();
-    if (const ExpressionKeyframe* expression = document_.part<ExpressionList>().findById(expressionId_))
+    const auto& expressions = document_.part<ExpressionList>();
+    if (const auto index = expressions.indexOf(expressionId_)) {
+        const std::vector<ExpressionLooks> looks = looksOfExpressions(expressions.expressions());
         for (const auto& [layerId, state] : before_)
-            if (applyTo(layerId, *expression)) changedLayers_.insert(layerId);
+            if (applyTo(layerId, expressions.expressions()[*index], looks[*index])) changedLayers_.insert(layerId);
+    }
     tellOfChanges();
 }
 
@@ -45,7 +49,7 @@ void ApplyExpressionCommand::rememberLayers() {
             before_[layerId] = {shape, lookOfLayer(document_, layerId)};
 }
 
-bool ApplyExpressionCommand::applyTo(int layerId, const ExpressionKeyframe& expression) {
+bool ApplyExpressionCommand::applyTo(int layerId, const ExpressionKeyframe& expression, const ExpressionLooks& looks) {
     const KeptShape& before = before_.at(layerId).shape;
     const std::size_t pointCount = before.own.size();
     const auto* stored = expression.deltas.get(layerId);
@@ -63,10 +67,10 @@ bool ApplyExpressionCommand::applyTo(int layerId, const ExpressionKeyframe& expr
     if (hasEyeKeyframes && shape.own == drawn) shape = {.own = before.own, .eyes = EyeStance::posed};
     setKeptShape(document_, layerId, std::move(shape));
     setLayerLook(document_, layerId,
-                 {.visible = find(expression.appearance.visibility, layerId),
-                  .opacity = find(expression.appearance.opacity, layerId),
-                  .blendMode = find(expression.appearance.blendMode, layerId),
-                  .clipTargets = find(expression.clipTargets, layerId)});
+                 {.visible = find(looks.appearance.visibility, layerId),
+                  .opacity = find(looks.appearance.opacity, layerId),
+                  .blendMode = find(looks.appearance.blendMode, layerId),
+                  .clipTargets = find(looks.clipTargets, layerId)});
     return true;
 }
 

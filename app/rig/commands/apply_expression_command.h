@@ -9,6 +9,7 @@
 namespace quillo {
 
 struct ExpressionKeyframe;
+struct ExpressionLooks;
 
 /// Puts the cages of all ordinary layers, and the layers' looks, into the state that an expression stores.
 class ApplyExpressionCommand final : public DocumentCommand {
@@ -26,7 +27,7 @@ private:
         LayerLookValues look;
     };
     void rememberLayers();
-    bool applyTo(int layerId, const ExpressionKeyframe& expression);
+    bool applyTo(int layerId, const ExpressionKeyframe& expression, const ExpressionLooks& looks);
     void tellOfChanges();
 
     DocumentState& document_;

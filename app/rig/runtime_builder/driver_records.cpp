@@ -5,8 +5,10 @@
 #include "app/animation/model/clips/clip_store.h"
 #include "app/document/commands/layer_look_command.h"
 #include "app/document/model/document_state.h"
+#include "app/document/model/group_looks.h"
 #include "app/files/runtime/layer_chunks.h"
 #include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/expressions/expression_looks.h"
 #include "app/rig/model/expressions/key_package_list.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
@@ -32,21 +34,29 @@ std::map<QString, std::vector<QPointF>> curvePoints(const OrderedMap<QString, Ti
 }
 
 template <class Value>
-std::optional<Value> valueOf(const OrderedMap<int, Value>& values, int layer) {
+std::map<int, Value> shown(const OrderedMap<int, Value>& values, const GroupLooks& groups) {
+    std::map<int, Value> shown;
+    for (const auto& [layer, value] : values) shown[layer] = groups.shown(layer, value);
+    return shown;
+}
+
+template <class Value>
+std::optional<Value> shown(const OrderedMap<int, Value>& values, int layer, const GroupLooks& groups) {
     const Value* const value = values.get(layer);
-    return value ? std::optional(*value) : std::nullopt;
+    return value ? std::optional(groups.shown(layer, *value)) : std::nullopt;
 }
 
 /// What one of the keyframes changes of the layers that ride on its pose.
 template <class Value, class OwnLook>
 std::map<int, Value> changedByPose(const std::vector<PoseKeyframe>& keyframes, std::size_t index,
-                                   OrderedMap<int, Value> LayerAppearance::*values, const OwnLook& ownLook) {
+                                   OrderedMap<int, Value> LayerAppearance::*values, const OwnLook& ownLook,
+                                   const GroupLooks& groups) {
     std::map<int, Value> changed;
     for (const PoseKeyframe& keyframe : keyframes)
         for (const auto& [layer, value] : keyframe.appearance.*values) {
             if (changed.contains(layer)) continue;
             const std::vector<Value> looks = looksInPoses(keyframes, values, layer, ownLook(layer).value_or(value));
-            if (!looks.empty()) changed[layer] = looks[index];
+            if (!looks.empty()) changed[layer] = groups.shown(layer, looks[index]);
         }
     return changed;
 }
@@ -58,11 +68,12 @@ std::vector<int> ascendingIds(const std::vector<LayerChunk>& layers) {
     return ids;
 }
 
-ClipChunk::Key clipKeyRecord(const ClipKey& key) {
+ClipChunk::Key clipKeyRecord(const ClipKey& key, const GroupLooks& groups) {
     ClipChunk::Key record{key.t, key.easing, {}};
     for (const int layer : key.touchedLayers()) {
-        record.lanes[layer] = {key.deltas.valueOr(layer, {}), valueOf(key.appearance.opacity, layer),
-                               valueOf(key.appearance.visibility, layer), valueOf(key.appearance.blendMode, layer)};
+        record.lanes[layer] = {key.deltas.valueOr(layer, {}), shown(key.appearance.opacity, layer, groups),
+                               shown(key.appearance.visibility, layer, groups),
+                               shown(key.appearance.blendMode, layer, groups)};
     }
     return record;
 }
@@ -73,6 +84,7 @@ std::vector<PoseChunk> poseRecords(DocumentState& document, const std::vector<La
     const auto opacity = [&](int layer) { return lookOfLayer(document, layer).opacity; };
     const auto visible = [&](int layer) { return lookOfLayer(document, layer).visible; };
     const auto blendMode = [&](int layer) { return lookOfLayer(document, layer).blendMode; };
+    const GroupLooks groups(document.layers);
     std::vector<PoseChunk> records;
     for (const int layer : ascendingIds(layers)) {
         PoseChunk record{layer, {}};
@@ -80,9 +92,9 @@ std::vector<PoseChunk> poseRecords(DocumentState& document, const std::vector<La
         for (std::size_t i = 0; i < keyframes.size(); ++i)
             record.keyframes.push_back({keyframes[i].dir, keyframes[i].roll, keyframes[i].deltas,
                                         sorted(keyframes[i].overrides),
-                                        changedByPose(keyframes, i, &LayerAppearance::opacity, opacity),
-                                        changedByPose(keyframes, i, &LayerAppearance::visibility, visible),
-                                        changedByPose(keyframes, i, &LayerAppearance::blendMode, blendMode)});
+                                        changedByPose(keyframes, i, &LayerAppearance::opacity, opacity, groups),
+                                        changedByPose(keyframes, i, &LayerAppearance::visibility, visible, groups),
+                                        changedByPose(keyframes, i, &LayerAppearance::blendMode, blendMode, groups)});
         if (!record.keyframes.empty()) records.push_back(std::move(record));
     }
     return records;
@@ -99,17 +111,21 @@ std::vector<EyePoseChunk> eyePoseRecords(const EyeKeyframeStore& poses, const st
     return records;
 }
 
-std::vector<ExpressionChunk> expressionRecords(const ExpressionList& expressions) {
+std::vector<ExpressionChunk> expressionRecords(DocumentState& document) {
+    const std::vector<ExpressionKeyframe>& expressions = document.part<ExpressionList>().expressions();
+    const std::vector<ExpressionLooks> looks = looksOfExpressions(expressions);
+    const GroupLooks groups(document.layers);
     std::vector<ExpressionChunk> records;
-    for (const ExpressionKeyframe& expression : expressions.expressions()) {
+    for (const ExpressionKeyframe& expression : expressions) {
+        const ExpressionLooks& own = looks[records.size()];
         ExpressionChunk& record = records.emplace_back();
         record.id = expression.id;
         record.name = expression.name;
         record.deltas = sorted(expression.deltas);
-        record.opacity = sorted(expression.appearance.opacity);
-        record.visible = sorted(expression.appearance.visibility);
-        record.blend = sorted(expression.appearance.blendMode);
-        record.clips = sorted(expression.clipTargets);
+        record.opacity = shown(own.appearance.opacity, groups);
+        record.visible = shown(own.appearance.visibility, groups);
+        record.blend = shown(own.appearance.blendMode, groups);
+        record.clips = sorted(own.clipTargets);
         record.weightCurve = curvePointsOrEmpty(expression.weightCurve);
         record.opacityCurve = curvePointsOrEmpty(expression.opacityCurve);
         record.visibilityThreshold = expression.visibilityThreshold.value_or(record.visibilityThreshold);
@@ -137,17 +153,18 @@ std::vector<ParameterChunk> parameterRecords(const KeyPackageList& packages) {
     return records;
 }
 
-std::vector<ClipChunk> clipRecords(const ClipStore& clips, const std::vector<LayerChunk>& layers) {
+std::vector<ClipChunk> clipRecords(DocumentState& document, const std::vector<LayerChunk>& layers) {
+    const GroupLooks groups(document.layers);
     std::vector<ClipChunk> records;
     for (const LayerChunk& layer : layers) {
-        for (const AnimationClip& clip : clips.clipsOfLayer(layer.id)) {
+        for (const AnimationClip& clip : document.part<ClipStore>().clipsOfLayer(layer.id)) {
             ClipChunk& record = records.emplace_back();
             record.id = clip.id;
             record.name = clip.name;
             record.layer = clip.layerId;
             record.loop = clip.loop;
             record.timing = curvePointsOrEmpty(clip.timing);
-            for (const ClipKey& key : clip.keys) record.keys.push_back(clipKeyRecord(key));
+            for (const ClipKey& key : clip.keys) record.keys.push_back(clipKeyRecord(key, groups));
         }
     }
     return records;

@@ -8,9 +8,7 @@
 
 namespace quillo {
 
-class ClipStore;
 class DocumentState;
-class ExpressionList;
 class EyeKeyframeStore;
 class KeyPackageList;
 struct LayerChunk;
@@ -19,9 +17,9 @@ struct LayerChunk;
 std::vector<PoseChunk> poseRecords(DocumentState& document, const std::vector<LayerChunk>& layers);
 std::vector<EyePoseChunk> eyePoseRecords(const EyeKeyframeStore& poses, const std::vector<LayerChunk>& layers);
 
-std::vector<ExpressionChunk> expressionRecords(const ExpressionList& expressions);
+std::vector<ExpressionChunk> expressionRecords(DocumentState& document);
 std::vector<ParameterChunk> parameterRecords(const KeyPackageList& packages);
 /// Layer after layer, in the order of the model.
-std::vector<ClipChunk> clipRecords(const ClipStore& clips, const std::vector<LayerChunk>& layers);
+std::vector<ClipChunk> clipRecords(DocumentState& document, const std::vector<LayerChunk>& layers);
 
 }  // namespace quillo

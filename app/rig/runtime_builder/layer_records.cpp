@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "app/document/model/document_state.h"
+#include "app/document/model/group_looks.h"
 #include "app/document/model/layer_pixel_store.h"
 #include "app/files/runtime/runtime_blob_writer.h"
 #include "app/l10n/document_messages.h"
@@ -47,19 +48,18 @@ bool coversAnything(const LayerNode& layer, const LayerChunkLook& look) {
 class LayerRecordCollector {
 public:
     LayerRecordCollector(DocumentState& document, const LayerPixelStore& pixels, const LayerPayloads& payloads)
-        : document_(document), pixels_(pixels), payloads_(payloads) {
+        : document_(document), pixels_(pixels), payloads_(payloads), groups_(document.layers) {
         for (const KernelRegion& region : document.part<KernelRegionSet>().regions())
             for (const CageNodeRef& node : region.nodes)
                 regionOfNode_.emplace(node, region.id);  // the first one counts
     }
 
-    void collect(const LayerList& layers, double opacity, bool visible) {
+    void collect(const LayerList& layers) {
         for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer) {
             const LayerNode& node = **layer;
-            const bool isShown = visible && document_.layers.looks().flagOf(node.id, node.isVisible).value();
             if (const auto* group = layerAs<GroupLayer>(&node)) {
-                collect(group->children, opacity * group->opacity, isShown);
-            } else if (const LayerChunkLook look = lookOf(node, opacity, isShown); coversAnything(node, look)) {
+                collect(group->children);
+            } else if (const LayerChunkLook look = lookOf(node); coversAnything(node, look)) {
                 records.push_back(buildLayerRecord(node, look));
             }
         }
@@ -85,17 +85,16 @@ private:
         return record;
     }
 
-    LayerChunkLook lookOf(const LayerNode& node, double inheritedOpacity, bool visible) {
+    LayerChunkLook lookOf(const LayerNode& node) {
         LayerLookNotifiers& looks = document_.layers.looks();
         const QPointF offset = looks.offsetOf(node.id).value();
-        const double opacity = inheritedOpacity * looks.opacityOf(node.id, node.opacity).value();
         return {.x = node.x,
                 .y = node.y,
                 .scale = node.scale,
                 .scaleY = node.verticalScale(),
                 .rotation = node.rotation,
-                .opacity = std::clamp(opacity, 0.0, 1.0),
-                .visible = visible,
+                .opacity = groups_.shown(node.id, looks.opacityOf(node.id, node.opacity).value()),
+                .visible = groups_.shown(node.id, looks.flagOf(node.id, node.isVisible).value()),
                 .blend = looks.blendModeOf(node.id, node.blendMode()).value(),
                 .tx = offset.x(),
                 .ty = offset.y(),
@@ -157,6 +156,7 @@ private:
     DocumentState& document_;
     const LayerPixelStore& pixels_;
     const LayerPayloads& payloads_;
+    const GroupLooks groups_;
     std::unordered_map<CageNodeRef, int> regionOfNode_;
 };
 
@@ -165,7 +165,7 @@ private:
 std::vector<LayerChunk> collectLayerRecords(DocumentState& document, const LayerPixelStore& pixels,
                                             const LayerPayloads& payloads) {
     LayerRecordCollector collector(document, pixels, payloads);
-    if (const LayerDocument* tree = document.layers.document()) collector.collect(tree->rootLayers, 1, true);
+    if (const LayerDocument* tree = document.layers.document()) collector.collect(tree->rootLayers);
     return std::move(collector.records);
 }
 

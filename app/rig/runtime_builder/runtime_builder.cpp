@@ -134,9 +134,9 @@ std::vector<RuntimeChunk> RuntimeModelBuilder::buildRuntimeChunks(const LayerPay
     append(chunks, bindings_.collectTransportBindings(layers));
     append(chunks, bindings_.collectMemberBindings(layers));
     append(chunks, poseRecords(document_, layers));
-    append(chunks, expressionRecords(document_.part<ExpressionList>()));
+    append(chunks, expressionRecords(document_));
     append(chunks, parameterRecords(document_.part<KeyPackageList>()));
-    append(chunks, clipRecords(document_.part<ClipStore>(), layers));
+    append(chunks, clipRecords(document_, layers));
     if (const auto kernel = trainedKernel ? trainedKernel() : std::nullopt)
         if (auto record = kernelRecord(*kernel, document_.part<KernelRegionSet>()))
             chunks.push_back(std::move(*record));

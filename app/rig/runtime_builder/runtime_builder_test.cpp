@@ -230,6 +230,26 @@ TEST(RuntimeModelBuilder, ExportedModelPlaysWithItsPictures) {
     EXPECT_GT(middle(), before + 5);
 }
 
+// The group of nose and brow has an opacity of 0.5.
+TEST(RuntimeModelBuilder, GroupsShowTheirLayersWhateverMovesThem) {
+    FullRig rig;
+    const LayerAppearance clear{.opacity = {{rig.kNose, 0.5}, {rig.kFace, 0.5}}, .visibility = {{rig.kNose, true}}};
+    rig.document.part<ExpressionList>().replaceAll({ExpressionKeyframe{.appearance = clear}});
+    rig.document.part<ClipStore>().add(AnimationClip{.layerId = rig.kNose, .keys = {{.appearance = clear}}});
+    for (const bool isShown : {false, true}) {
+        rig.document.layers.looks().flagOf(rig.kFeatures, true).set(isShown);
+        const ModelData model = parsed(valueOf(rig.builder.buildLive())->bytes);
+        const auto& expression = model.expressions[0];
+        const auto& clip = *std::ranges::find(model.clips, rig.kNose, &Vantor::Core::ClipRecord::layer);
+        EXPECT_FLOAT_EQ(expression.opacity[0].value, 0.5f) << "of the face, which is in no group";
+        EXPECT_FLOAT_EQ(expression.opacity[1].value, 0.25f);
+        EXPECT_EQ(expression.visible[0].value, isShown);
+        EXPECT_FLOAT_EQ(clip.keys[0].lanes[1].opacity, 0.25f);
+        EXPECT_EQ(clip.keys[0].lanes[1].visible, isShown);
+        EXPECT_FLOAT_EQ(model.poseSets[0].keyframes[1].opacity[0].value, 0.15f);
+    }
+}
+
 TEST(RuntimeModelBuilder, CoarsePicturesLieWhereWholeOnesDo) {
     RiggedDocument rig;
     const auto placeOfFace = [&](int side) {

@@ -1,4 +1,5 @@
 // While a document is edited its model is built anew again and again. Each new one goes on where the last one stood.
+#include "native/core/runtime/frame_plan.h"
 #include "native/core/runtime/runtime_model.h"
 
 namespace Vantor::Core {
@@ -82,7 +83,17 @@ void RuntimeModel::carryDirectionsOver(const RuntimeModel& old) {
 }
 
 void RuntimeModel::carryKernelOver(const RuntimeModel& old) {
-    kernelLooks_ = old.kernelLooks_;
+    // What no expression says any more would stay for ever.
+    for (const ExpressionPlan& expression : plan_->expressions)
+        for (const auto& [layer, looks] : expression.looks) {
+            const auto found = old.kernelLooks_.find(layer);
+            if (found == old.kernelLooks_.end()) continue;
+            LayerAppearance& now = kernelLooks_[layer];
+            if (looks.opacity) now.opacity = found->second.opacity;
+            if (looks.visible) now.visible = found->second.visible;
+            if (looks.blend) now.blend = found->second.blend;
+            if (looks.clipTargets) now.clipTargets = found->second.clipTargets;
+        }
     if (!old.kernelSamplePending_ || kernelSchemaId_.empty() || kernelSchemaId_ != old.kernelSchemaId_) return;
     const std::size_t weightCount = std::size_t{data_.kernel.regionCount} * data_.kernel.samples.size();
     if (old.kernelWeightsGiven_ && old.kernelWeights_.size() != weightCount) return;

@@ -13,6 +13,7 @@
 #include "app/document/model/layer_pixel_store.h"
 #include "app/files/bundle/project_sections.h"
 #include "app/l10n/pose_messages.h"
+#include "app/rig/commands/capture_look.h"
 #include "app/rig/commands/stored_deltas.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/expressions/key_package_list.h"
@@ -164,7 +165,7 @@ void completeRecords(DocumentState& document, bool isAutosave) {
     mergeCages(document);
     completePoseLayers(document, isAutosave);
 
-    expressions.ensureBase(meshes, document.layers);
+    ensureBase(document);
     packages.adoptLegacySamples(expressions, [](qint64 number) { return poseMessages().expressionNumber(number); });
     expressions.ensureBaseDeltas(meshes, document.layers);
     packages.pruneReferences(document.part<KernelRegionSet>().ids(), expressions.ids());

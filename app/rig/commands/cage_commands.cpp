@@ -47,7 +47,7 @@ void AddCageCommand::addBasePose() {
     auto& expressions = document_.part<ExpressionList>();
     if (baseExpression_) {
         if (expressions.expressions().empty()) expressions.add(*baseExpression_);
-    } else if (const auto id = expressions.ensureBase(document_.part<MeshStore>(), document_.layers)) {
+    } else if (const auto id = ensureBase(document_)) {
         baseExpression_ = *expressions.findById(*id);
     }
 }

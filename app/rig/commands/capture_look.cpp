@@ -31,4 +31,10 @@ OrderedSet<QString> teachLook(DocumentState& document, int layer) {
     return taught;
 }
 
+std::optional<QString> ensureBase(DocumentState& document) {
+    return document.part<ExpressionList>().ensureBase(
+        document.part<MeshStore>(), document.layers,
+        [&](int layer, ExpressionKeyframe& base) { captureLook(document, layer, base); });
+}
+
 }  // namespace quillo

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include <QString>
 
 #include "app/base/ordered_set.h"
@@ -17,5 +19,8 @@ void captureLook(DocumentState& document, int layer, ExpressionKeyframe& express
 /// Tells the expressions that were made before the layer got its cage how it looks now. Otherwise the first one that
 /// hides or shows it would do so for good. Gives their ids.
 OrderedSet<QString> teachLook(DocumentState& document, int layer);
+
+/// ExpressionList::ensureBase() with the looks of this moment.
+std::optional<QString> ensureBase(DocumentState& document);
 
 }  // namespace quillo

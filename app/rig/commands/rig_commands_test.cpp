@@ -9,6 +9,7 @@
 #include "app/document/commands/list_edit_controller.h"
 #include "app/rig/commands/apply_expression_command.h"
 #include "app/rig/commands/cage_commands.h"
+#include "app/rig/commands/capture_look.h"
 #include "app/rig/commands/edit_cage_command.h"
 #include "app/rig/commands/kept_shapes_command.h"
 #include "app/rig/commands/layer_removal.h"
@@ -369,11 +370,37 @@ TEST_F(RigCommandsTest, TheFirstCageOfAPoseLayerBringsItsBase) {
     EXPECT_TRUE(document.part<ExpressionList>().expressions()[0].deltas.get(kFace)) << "so that transitions begin there";
 }
 
+TEST_F(RigCommandsTest, BaseHasTheLooksOfItsTime) {
+    document.part<MeshStore>().putCage(rowCage("cage", kFace));
+    const LayerLookValues look{
+        .visible = false, .opacity = 0.25, .blendMode = LayerBlendMode::add, .clipTargets = std::vector{kEye}};
+    setLayerLook(document, kFace, look);
+    ensureBase(document);
+    const std::vector<ExpressionKeyframe>& expressions = document.part<ExpressionList>().expressions();
+    ASSERT_EQ(expressions.size(), 1u);
+    EXPECT_EQ(expressions[0].appearance, (LayerAppearance{.opacity = {{kFace, 0.25}},
+                                                          .visibility = {{kFace, false}},
+                                                          .blendMode = {{kFace, LayerBlendMode::add}}}));
+    EXPECT_EQ(*expressions[0].clipTargets.get(kFace), std::vector{kEye});
+}
+
+TEST_F(RigCommandsTest, ALayerThatIsHiddenAfterExpressionsWereMadeStaysHidden) {
+    fillDocument();
+    ExpressionKeyframe wink;
+    captureLook(document, kFace, wink);
+    wink.id = "wink";
+    document.part<ExpressionList>().replaceAll({wink, ExpressionKeyframe{.appearance = wink.appearance}});
+    setLayerLook(document, kFace, {.visible = false, .opacity = 0.5});
+    push(std::make_unique<ApplyExpressionCommand>(document, "wink"));
+    EXPECT_EQ(lookOfLayer(document, kFace).visible, false);
+    EXPECT_EQ(lookOfLayer(document, kFace).opacity, 0.5);
+}
+
 TEST_F(RigCommandsTest, BaseResetsALayerWhoseCageCameBack) {
     auto& meshes = document.part<MeshStore>();
     auto& expressions = document.part<ExpressionList>();
     meshes.putCage(rowCage("first", kFace));
-    expressions.ensureBase(meshes, document.layers);
+    ensureBase(document);
     push(std::make_unique<RemoveCageCommand>(document, *meshes.firstCageOfLayer(kFace)));
     push(std::make_unique<AddCageCommand>(document, Cage("second", kFace, {{0, 0}, {30, 0}}, {{0, 1}}, {}, {})));
     EXPECT_EQ(expressions.expressions()[0].deltas.get(kFace)->size(), 2u);

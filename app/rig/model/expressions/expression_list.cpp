@@ -117,17 +117,14 @@ void ExpressionList::pruneLayers(const OrderedSet<int>& layerIds) {
     if (isChanged) notifyListeners();
 }
 
-std::optional<QString> ExpressionList::ensureBase(const MeshStore& meshes, const LayerModel& layers) {
+std::optional<QString> ExpressionList::ensureBase(
+    const MeshStore& meshes, const LayerModel& layers,
+    const std::function<void(int layer, ExpressionKeyframe&)>& captureLook) {
     if (!expressions_.empty()) return std::nullopt;
     ExpressionKeyframe base{.name = kBaseName};
     for (const Cage* cage : expressionCages(meshes, layers)) {
-        const int id = cage->layerId();
-        const LayerNode* layer = layers.layerNodeById(id);
-        base.deltas.set(id, std::vector<QPointF>(cage->pointCount()));
-        base.appearance.opacity.set(id, layer ? layer->opacity : 1.0);
-        base.appearance.visibility.set(id, !layer || layer->isVisible);
-        base.appearance.blendMode.set(id, LayerBlendMode::normal);
-        base.clipTargets.set(id, {});
+        base.deltas.set(cage->layerId(), std::vector<QPointF>(cage->pointCount()));
+        captureLook(cage->layerId(), base);
     }
     const QString id = base.id;
     add(std::move(base));

@@ -44,8 +44,10 @@ public:
 
     // For a document just loaded, in this order, once its layers and cages are there.
     void pruneLayers(const OrderedSet<int>& layerIds);
-    /// Makes an expression "Base" of the layers at rest when there is no expression at all; gives its id.
-    std::optional<QString> ensureBase(const MeshStore& meshes, const LayerModel& layers);
+    /// Makes an expression "Base" of the layers at rest, as they look then, when there is no expression at all; gives
+    /// its id.
+    std::optional<QString> ensureBase(const MeshStore& meshes, const LayerModel& layers,
+                                      const std::function<void(int layer, ExpressionKeyframe&)>& captureLook);
     /// Gives the expression "Base" zero deltas where its own don't fit the cages.
     void ensureBaseDeltas(const MeshStore& meshes, const LayerModel& layers);
 

@@ -99,8 +99,7 @@ TEST_F(ExpressionListTest, prunes_layers) {
 TEST_F(ExpressionListTest, has_a_base_that_fits_the_cages) {
     LayerModel layers;
     LayerDocument document{.width = 9, .height = 9};
-    document.rootLayers.push_back(
-        std::make_unique<ImageLayer>(LayerFields{.id = 1, .opacity = 0.5, .isVisible = false}));
+    document.rootLayers.push_back(std::make_unique<ImageLayer>(LayerFields{.id = 1}));
     document.rootLayers.push_back(std::make_unique<PoseLayerNode>(LayerFields{.id = 2}));
     layers.setDocument(std::move(document));
     MeshStore meshes;
@@ -109,18 +108,13 @@ TEST_F(ExpressionListTest, has_a_base_that_fits_the_cages) {
     };
     for (const int layerId : {1, 2, 3}) putCage(layerId, 3);
 
-    const auto id = list.ensureBase(meshes, layers);
+    const auto captureLook = [](int layer, ExpressionKeyframe& base) { base.appearance.opacity.set(layer, 0.5); };
+    const auto id = list.ensureBase(meshes, layers, captureLook);
     ASSERT_TRUE(id);
-    EXPECT_FALSE(list.ensureBase(meshes, layers));
+    EXPECT_FALSE(list.ensureBase(meshes, layers, captureLook));
     const std::vector<QPointF> rest(3);
     const ExpressionKeyframe expected{
-        .id = *id,
-        .name = "Base",
-        .deltas = {{1, rest}, {3, rest}},
-        .appearance = {.opacity = {{1, 0.5}, {3, 1}},
-                       .visibility = {{1, false}, {3, true}},
-                       .blendMode = {{1, LayerBlendMode::normal}, {3, LayerBlendMode::normal}}},
-        .clipTargets = {{1, {}}, {3, {}}}};
+        .id = *id, .name = "Base", .deltas = {{1, rest}, {3, rest}}, .appearance = {.opacity = {{1, 0.5}, {3, 0.5}}}};
     EXPECT_EQ(list.expressions()[0], expected);
 
     list.mergeDeltas(3, {{*id, std::vector<QPointF>(3, {1, 1})}});

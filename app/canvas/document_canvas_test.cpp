@@ -78,6 +78,20 @@ TEST(DocumentCanvas, ClipLayersCutALayerToWhereTheyCover) {
     EXPECT_EQ(painted.pixelColor(5, 4).alpha(), 0);
 }
 
+TEST(DocumentCanvas, WhatIsPaintedAfterAClippedLayerGoesWhereItBelongs) {
+    for (const auto& [layerX, maskX] : {std::pair(0, 0), {0, 20}, {20, 0}, {20, 20}}) {  // 20 is out of sight
+        PaintedDocument document(64, 8);
+        document.addLayer({.id = 1}, filled({4, 8}, Qt::red));
+        document.addLayer({.id = 2, .x = layerX}, filled({8, 8}, Qt::green));
+        document.addLayer({.id = 3, .x = maskX, .isVisible = false}, filled({8, 8}, Qt::black));
+        document.layerIndexList(2).set({3});
+        OffscreenCanvas canvas({8, 8});
+        const QImage painted = canvas.picture(document, kLayersAlone);
+        EXPECT_EQ(painted.pixelColor(1, 4), QColor(Qt::red)) << layerX << ", " << maskX;
+        EXPECT_EQ(painted.pixelColor(6, 4).alpha(), layerX + maskX == 0 ? 255 : 0) << layerX << ", " << maskX;
+    }
+}
+
 TEST(DocumentCanvas, OtherLayersStepBackWhileLayersAreCollected) {
     PaintedDocument document(8, 8);
     for (const int id : {1, 2, 3}) document.addLayer({.id = id, .x = 2 * (id - 1)}, filled({2, 8}, Qt::white));

@@ -170,7 +170,8 @@ void GroupBuffers::close(LayerBlendMode mode, double opacity) {
 void GroupBuffers::closeAsMask() {
     const Group mask = open_.back();
     open_.pop_back();
-    if (open_.empty() || !open_.back().isBegun) return;
+    if (!mask.isBegun && !open_.back().isBegun) return;
+    beginDrawing();  // where nothing lies, too: what comes next doesn't belong into the mask
     if (!mask.isBegun) {
         // Nothing covers what lies below.
         bindTop();

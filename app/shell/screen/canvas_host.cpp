@@ -272,6 +272,7 @@ void CanvasHost::leaveEvent(QEvent* event) {
 
 void CanvasHost::showEvent(QShowEvent* event) {
     QOpenGLWidget::showEvent(event);
+    update();  // with its parent, the last picture is shown again
     layOutView();
 }
 

@@ -241,6 +241,7 @@ void StageView::paintBackdrop(QPainter& painter, const QRectF& area) {
 
 void StageView::showEvent(QShowEvent* event) {
     QOpenGLWidget::showEvent(event);
+    update();  // with its parent, the last picture is shown again
     watchesVideo_ = video_.watch();
     if (place_ == Place::window) QTimer::singleShot(kUntilSettled, this, [this] { isSettled_ = true; });
 }

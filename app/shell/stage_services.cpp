@@ -203,7 +203,9 @@ void registerStage(ServiceLocator& services) {
                                .current = [&tabs]() -> EditorSession* { return tabs.current(); },
                                .documentsChanged = &tabs,
                                .isVisible = [&] { return orchestrator.workspace() == AppMode::stage || stage.isWindowShown(); },
-                               .isPhoneStreaming = [&phone] { return phone.isStreaming(); }});
+                               .isPhoneStreaming = [&phone] { return phone.isStreaming(); },
+                               .isPhoneLinked =
+                                   [&phone] { return phone.state() != PhoneLinkService::State::disconnected; }});
     });
     services.addLazy<BackdropVideo>([&services] {
         const auto tellFailure = [&services](const QString& text) {

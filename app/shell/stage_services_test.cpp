@@ -39,8 +39,15 @@ using testing::ElementsAre;
 /// Two open documents and a stage.
 struct Troupe : ServicesForTests {
     Troupe() {
+        EditorServices all = services();
+        all.addParts = [this](SessionParts& parts) {
+            parts.provide<MocapController>([this](EditorContext& session) {
+                return std::make_unique<MocapController>(MocapController::Inputs{
+                    .phone = &phone, .isInFront = [this, &session] { return &open[0]->context() == &session; }});
+            });
+        };
         for (const QString& name : {QStringLiteral("Ada"), QStringLiteral("Bo")}) {
-            auto& editor = open.emplace_back(std::make_unique<EditorController>(services()));
+            auto& editor = open.emplace_back(std::make_unique<EditorController>(all));
             editor->context().document.layers.setDocument(LayerDocument{.width = 4000, .height = 2000});
             editor->context().document.part<DocumentFileState>().setPath(u'/' + name);
         }
@@ -64,16 +71,17 @@ struct Troupe : ServicesForTests {
         open[0]->context().part<MocapController>().setManualFrame({.blendShapes = {{"eyeLookOutRight", 1}}});
     }
 
+    Signal<TrackerFramePtr> phone;
     std::vector<std::unique_ptr<EditorController>> open;
     ChangeNotifier changes;
     bool isVisible = true;
-    bool isPhoneStreaming = false;
+    bool isPhoneLinked = false;
     QStringList driven;
     StageScene scene{{.documents = [this] { return documents(); },
                       .current = [this]() -> EditorSession* { return open.empty() ? nullptr : open[0].get(); },
                       .documentsChanged = &changes,
                       .isVisible = [this] { return isVisible; },
-                      .isPhoneStreaming = [this] { return isPhoneStreaming; }}};
+                      .isPhoneLinked = [this] { return isPhoneLinked; }}};
 };
 
 TEST(StageScene, showsEachDocumentOnceAndLetsItGoWhenItIsClosed) {
@@ -272,13 +280,44 @@ TEST(StageScene, givesAHeldFaceBackToEveryDocumentUntilTheStageIsHidden) {
     troupe.isVisible = true;
     troupe.scene.onShownOrHidden();
     EXPECT_TRUE(holdsFace(1));
+}
 
-    troupe.isPhoneStreaming = true;
-    std::swap(troupe.open[0], troupe.open[1]);
-    troupe.changes.notifyListeners();
-    EXPECT_TRUE(holdsFace(0) && holdsFace(1)) << "the phone goes on in the document that came to the front";
-    troupe.isPhoneStreaming = false;
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !holdsFace(0) && !holdsFace(1); }));
+TEST(StageScene, keepsTheFaceUntilItEndsOrTheDocumentInFrontHasOne) {
+    Troupe troupe;
+    for (const StageDocument& document : troupe.documents()) troupe.scene.addDocument(document);
+    for (const auto& editor : troupe.open) editor->context().part<TrackerDriveSettings>().setDrivesHead(true);
+    const auto mocap = [&](int i) -> MocapController& { return troupe.open[i]->context().part<MocapController>(); };
+    const auto performs = [&] {
+        return std::ranges::all_of(troupe.open, [](const auto& editor) {
+            return editor->context().template part<LiveDriveTakers>().isHeadDriven;
+        });
+    };
+    const auto showOther = [&] {
+        std::swap(troupe.open[0], troupe.open[1]);
+        troupe.changes.notifyListeners();
+    };
+    const TrackerFrame face{.blendShapes = {{"eyeLookOutRight", 1}}};
+    mocap(0).setManualFrame(face);
+    showOther();
+    EXPECT_TRUE(performs());
+    mocap(1).reset();
+    EXPECT_FALSE(performs());
+    mocap(1).setManualFrame(face);
+    EXPECT_FALSE(performs()) << "nobody sees that one";
+    mocap(0).setManualFrame(face);
+    mocap(1).reset();
+    EXPECT_TRUE(performs());
+    mocap(0).reset();
+    EXPECT_FALSE(performs());
+
+    troupe.isPhoneLinked = true;
+    troupe.phone.notify(std::make_shared<const TrackerFrame>(face));
+    mocap(0).reset();  // another document is opened there, and the phone is silent for a moment
+    EXPECT_TRUE(performs());
+    showOther();
+    EXPECT_TRUE(performs());
+    troupe.isPhoneLinked = false;
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !performs(); }));
 }
 
 TEST(StageScene, remembersTheSwitchesOfADocumentThatIsTakenOff) {

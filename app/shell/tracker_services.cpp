@@ -14,10 +14,13 @@
 #include "app/rig/poses/manual_head_pose.h"
 #include "app/rig/poses/pose_eye_controller.h"
 #include "app/settings/assets/asset_path.h"
+#include "app/shell/docks/multi_window_service.h"
 #include "app/shell/documents/tab_manager.h"
 #include "app/shell/orchestrator/app_orchestrator.h"
 #include "app/shell/orchestrator/workspace_rules.h"
 #include "app/shell/service_locator.h"
+#include "app/stage/scene/stage_scene.h"
+#include "app/stage/service/stage_service.h"
 #include "app/tracker/clip_receiver/clip_receiver_service.h"
 #include "app/tracker/drive/live_drive.h"
 #include "app/tracker/drive/tracker_drive_settings.h"
@@ -81,15 +84,28 @@ void loadFaceTopology() {
 }
 
 /// A face that is held ends with its workspace, a take that plays ends in Image, and the phone goes on. Rigs that only
-/// performed are the artist's again until another frame comes.
+/// performed are the artist's again until another frame comes. What the stage's own window shows performs on.
 void letGoOfRigs(ServiceLocator& services, AppMode left, AppMode entered) {
     if (left == entered) return;
+    const auto& scene = services.get<StageScene>();
+    const bool isOnAir = services.get<StageService>().isWindowShown();
     for (EditorSession* session : services.get<TabManager>().sessions()) {
         auto& mocap = session->context().part<MocapController>();
+        const bool isTakeOnAir = isOnAir && mocap.mode() == MocapSourceMode::recorded && scene.showsFaceOf(*session);
         const bool playsOn = mocap.isPlaying() && entered != AppMode::image;
-        if (mocap.mode() != MocapSourceMode::live && !playsOn) letGoOfFace(mocap, entered);
-        if (isPerformingWorkspace(left) && !isPerformingWorkspace(entered)) endLiveDrive(session->context());
+        if (mocap.mode() != MocapSourceMode::live && !playsOn && !isTakeOnAir) letGoOfFace(mocap, entered);
+        const bool onlyPerformed = isPerformingWorkspace(left) && !isPerformingWorkspace(entered);
+        if (onlyPerformed && !(isOnAir && scene.shows(*session))) endLiveDrive(session->context());
     }
+}
+
+/// Whoever closes the stage's own window leaves the stage for the workspace.
+Subscription endWithStageWindow(ServiceLocator& services) {
+    const auto& stage = services.get<StageService>();
+    return services.get<MultiWindowService>().listen([&services, &stage, wasShown = stage.isWindowShown()]() mutable {
+        if (std::exchange(wasShown, stage.isWindowShown()) && !wasShown)
+            letGoOfRigs(services, AppMode::stage, services.get<AppOrchestrator>().workspace());
+    });
 }
 
 /// Another document than the one that the artist sees may have taken it.
@@ -130,6 +146,7 @@ Subscription startTracker(ServiceLocator& services) {
     ListenerScope& scope = services.get<TrackerListeners>().scope;
     scope.listen(tracker.recordingKept,
                  [&services](const MocapLibrary* library) { tellWhereRecordingWent(services, library); });
+    scope.add(endWithStageWindow(services));
     return services.get<AppOrchestrator>().workspaceEntered().listen(
         [&services](AppMode left, AppMode entered) { letGoOfRigs(services, left, entered); });
 }

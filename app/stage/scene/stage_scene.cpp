@@ -6,6 +6,7 @@
 #include "app/document/project/document_file_state.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
+#include "app/engine/live/editor_ticker.h"
 #include "app/stage/scene/scene_file.h"
 #include "app/tracker/drive/frame_drive.h"
 #include "app/tracker/drive/live_drive.h"
@@ -47,10 +48,12 @@ void StageArrangement::fitInto(QSizeF next) {
 StageScene::StageScene(Inputs inputs)
     : with_(std::move(inputs)),
       isShown_(with_.isVisible()),
-      untilNextFace_("StageScene: face", kUntilNextFace, [this] { onTrackerFrame(face_); }) {
+      untilNextFace_("StageScene: face", kUntilNextFace, [this] {
+          if (source_) onTrackerFrame(*source_, source_->context().part<MocapController>().currentFrame());
+      }) {
     if (with_.documentsChanged) documents_ = with_.documentsChanged->listen([this] { onDocumentsChanged(); });
-    itself_ = listen([this] { onTrackerFrame(face_); });
-    followCurrentDocument();
+    itself_ = listen([this] { showFace(); });
+    followDocuments();
 }
 
 StageScene::~StageScene() = default;
@@ -235,8 +238,10 @@ void StageScene::restore(const StageArrangement& wanted) {
 
 void StageScene::onDocumentsChanged() {
     pruneClosedDocuments();
-    followCurrentDocument();
-    for (const auto& item : items_) item->attach();  // also what rests since its document went to the back
+    followDocuments();
+    // What rests since its document went to the back goes on.
+    for (const auto& item : items_) item->attach();
+    if (source_ && takesTrackerFrames()) source_->context().part<EditorTicker>().start();
     notifyListeners();
 }
 
@@ -250,42 +255,60 @@ void StageScene::pruneClosedDocuments() {
     std::erase_if(left_, [](const auto& each) { return each.session && !each.open; });
 }
 
-/// Its takes and its phone move the stage.
-void StageScene::followCurrentDocument() {
+void StageScene::followDocuments() {
+    EditorSession* source = nullptr;
+    frames_.clear();
     for (const StageDocument& document : with_.documents()) {
-        auto& bridge = document.session->context().part<MocapBridge>();
+        EditorSession* const session = document.session;
+        auto& bridge = session->context().part<MocapBridge>();
         bridge.isBlocked = [this, alive = guard_.watch()] { return alive && takesTrackerFrames(); };
-        bridge.moveAgain = [this] { onTrackerFrame(face_); };
+        bridge.moveAgain = [this] { showFace(); };
+        frames_.listen(bridge.frames,
+                       [this, session](const TrackerFramePtr& frame) { onTrackerFrame(*session, frame); });
+        if (session == source_) source = session;
     }
-    EditorSession* const current = with_.current();
-    if (std::exchange(followed_, current) == current && frames_) return;
-    frames_ = {};
-    if (!current) return;
-    frames_ = current->context().part<MocapBridge>().frames.listen(
-        [this](const TrackerFramePtr& frame) { onTrackerFrame(frame); });
-    onTrackerFrame(current->context().part<MocapController>().currentFrame());
+    source_ = source;
+    if (EditorSession* const front = with_.current(); front && front != source_)
+        onTrackerFrame(*front, front->context().part<MocapController>().currentFrame());
+}
+
+/// The takes and the phone of the document in front move the stage, once it has a face. Until then the figures follow
+/// the document before.
+void StageScene::onTrackerFrame(EditorSession& from, const TrackerFramePtr& frame) {
+    const bool isFace = *frame != TrackerFrame();
+    EditorSession* const front = with_.current();
+    if (source_ && source_ != &from && !(isFace && front == &from)) return;
+    source_ = isFace ? &from : front;
+    if (!isFace && takesTrackerFrames() && isPhonesTurn()) return untilNextFace_.request();
+    face_ = frame;
+    isPhonesFace_ = isFace && from.context().part<MocapController>().mode() == MocapSourceMode::live;
+    showFace();
+}
+
+/// Then a document was only loaded, or came to the front: it gets the phone's next face.
+bool StageScene::isPhonesTurn() const {
+    EditorSession* const front = with_.current();
+    return front && front->context().part<MocapController>().awaitsPhone() &&
+           (with_.isPhoneStreaming() || (isPhonesFace_ && with_.isPhoneLinked()));
 }
 
 /// The face goes from the documents to the stage's items, or back to the documents.
 void StageScene::onShownOrHidden() {
     const bool isShown = with_.isVisible();
     if (std::exchange(isShown_, isShown) == isShown || items_.empty()) return;
-    if (isShown) return onTrackerFrame(face_);
+    if (isShown) return showFace();
     for (const StageDocument& document : with_.documents())
         document.session->context().part<TrackerRelease>().resume();
 }
 
-/// What follows no face, or not any more, is let go of. While the phone sends, a document without a face has only come
-/// to the front, or was loaded: it gets the next one.
-void StageScene::onTrackerFrame(const TrackerFramePtr& frame) {
-    face_ = frame;
+/// What follows no face, or not any more, is let go of.
+void StageScene::showFace() {
     if (!takesTrackerFrames()) return;
-    const bool isFace = *frame != TrackerFrame();
-    if (!isFace && with_.isPhoneStreaming()) return untilNextFace_.request();
+    const bool isFace = *face_ != TrackerFrame();
     for (const auto& item : items_) {
         const bool wasFollowing = std::exchange(item->followsFace, isFace && item->visible && item->mocap);
         if (item->followsFace) {
-            item->drive(liveDriveFromFrame(*frame, item->kernelSchema()));
+            item->drive(liveDriveFromFrame(*face_, item->kernelSchema()));
             if (!wasFollowing) item->showNow();  // the audience is not to see it at rest first
         } else if (wasFollowing || asDocument(item.get())) {
             item->letGo();  // a document may have been driven before it came; a guest goes on driving its own rig

@@ -43,6 +43,7 @@ public:
         const ChangeNotifier* documentsChanged = nullptr;       // tells when these are others
         std::function<bool()> isVisible;                        // somebody sees the stage
         std::function<bool()> isPhoneStreaming = [] { return false; };
+        std::function<bool()> isPhoneLinked = [] { return false; };  // it may be silent for a moment
     };
     explicit StageScene(Inputs inputs);
     ~StageScene();
@@ -90,6 +91,8 @@ public:
 
     /// Whether the tracked face moves the stage's items, and not the document in front.
     bool takesTrackerFrames() const { return !items_.empty() && with_.isVisible(); }
+    /// Whether the audience sees the face that the document follows.
+    bool showsFaceOf(const EditorSession& session) const { return with_.isVisible() && source_ == &session; }
     /// To be called when the stage may have come into sight or out of it.
     void onShownOrHidden();
 
@@ -111,8 +114,10 @@ private:
     void fitInto(QSizeF size);
     void onDocumentsChanged();
     void pruneClosedDocuments();
-    void followCurrentDocument();
-    void onTrackerFrame(const TrackerFramePtr& frame);
+    void followDocuments();
+    void onTrackerFrame(EditorSession& from, const TrackerFramePtr& frame);
+    bool isPhonesTurn() const;
+    void showFace();
 
     const Inputs with_;
     bool isShown_;
@@ -124,11 +129,12 @@ private:
     std::vector<StageArrangement::Item> left_;  // each as it stood last
     qint64 selected_ = 0;
     bool isChosen_ = false;  // by the artist
-    EditorSession* followed_ = nullptr;
+    EditorSession* source_ = nullptr;  // of the face
     LifetimeGuard guard_;
-    TrackerFramePtr face_ = std::make_shared<const TrackerFrame>();  // the latest
+    TrackerFramePtr face_ = std::make_shared<const TrackerFrame>();  // that the figures have
+    bool isPhonesFace_ = false;
     Debouncer untilNextFace_;
-    Subscription frames_;
+    ListenerScope frames_;
     Subscription documents_;
     Subscription itself_;
 };

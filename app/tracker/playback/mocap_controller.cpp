@@ -29,6 +29,7 @@ void MocapController::reset() {
 
 void MocapController::dropTake() {
     resetPlayback();
+    isTakeChosen_ = false;
     recording_.reset();
     take_.reset();
     decoded_.clear();
@@ -51,16 +52,15 @@ void MocapController::resetPlayback() {
 
 void MocapController::choose(MocapSourceMode mode) {
     mode_ = mode;
+    if (mode != MocapSourceMode::manual) isTakeChosen_ = mode == MocapSourceMode::recorded;
     chosen.notify();
 }
 
 void MocapController::setLiveFrame(const TrackerFramePtr& frame) {
-    if (showsNothing() && with_.isInFront()) {
-        mode_ = MocapSourceMode::live;
-        tellState();
-    }
-    if (mode_ == MocapSourceMode::live) currentFrame_ = frame;
-    notifyListeners();
+    if (!awaitsPhone()) return notifyListeners();
+    currentFrame_ = frame;
+    const bool wasLive = std::exchange(mode_, MocapSourceMode::live) == MocapSourceMode::live;
+    wasLive ? notifyListeners() : tellState();
 }
 
 TrackerFramePtr MocapController::faceToCapture() const {
@@ -69,8 +69,8 @@ TrackerFramePtr MocapController::faceToCapture() const {
     return phone ? phone : currentFrame_;
 }
 
-bool MocapController::showsNothing() const {
-    return mode_ != MocapSourceMode::live && !isPlaying_ && *currentFrame_ == TrackerFrame();
+bool MocapController::awaitsPhone() const {
+    return mode_ == MocapSourceMode::live || (!isTakeChosen_ && showsNothing() && with_.isInFront());
 }
 
 void MocapController::goLive() {

@@ -36,6 +36,8 @@ public:
     const TrackerFramePtr& currentFrame() const { return currentFrame_; }
     /// The shown face, or the performer's present one while a captured face is looked at and a phone streams.
     TrackerFramePtr faceToCapture() const;
+    /// Whether the phone's next frame drives the session. Once a take was chosen, the phone waits to be chosen, too.
+    bool awaitsPhone() const;
     /// Tells of everything but the frames that follow each other.
     const ChangeNotifier& state() const { return state_; }
     /// Somebody wants to see a source: picks it, has it play or seeks in it.
@@ -87,7 +89,7 @@ public:
 
 private:
     void setLiveFrame(const TrackerFramePtr& frame);
-    bool showsNothing() const;
+    bool showsNothing() const { return *currentFrame_ == TrackerFrame(); }
     void showTakeAgain();
     void dropTake();
     void resetPlayback();
@@ -107,6 +109,7 @@ private:
     double playhead_ = 0;
     bool isPlaying_ = false;
     bool loops_ = false;
+    bool isTakeChosen_ = false;  // and the phone wasn't since; faces set by hand come and go
     ValueNotifier<int> revision_{0};
     ChangeNotifier state_;
     Subscription phone_;

@@ -128,12 +128,21 @@ TEST_F(MocapPlayer, KeepsTheTakeAndItsPlaceWithoutItsFace) {
     mocap.seekToFrame(1);
     mocap.letGoOfFace();
     isInFront = true;
-    phone.notify(std::make_shared<const TrackerFrame>(TrackerFrame{.label = "live"}));
-    EXPECT_EQ(shown(), "live") << "the phone needn't wait for a face that nobody sees";
-    mocap.letGoOfFace();
+    const auto live = std::make_shared<const TrackerFrame>(TrackerFrame{.label = "live"});
+    phone.notify(live);
+    EXPECT_EQ(shown(), "none") << "the take is still what was chosen";
     mocap.togglePlay();
     mocap.advance(0);
     EXPECT_EQ(shown(), "2");
+
+    mocap.goLive();
+    phone.notify(live);
+    for (const bool isFaceShown : {false, true}) {
+        if (isFaceShown) mocap.setManualFrame({.label = "hand"});
+        mocap.letGoOfFace();  // of the phone, then of a face that was only looked at
+        phone.notify(live);
+        EXPECT_EQ(shown(), "live") << isFaceShown;
+    }
 }
 
 TEST_F(MocapPlayer, FollowsWhatBecomesOfItsTake) {

@@ -191,7 +191,10 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
         if (!alive) co_return false;
         const bool areModelsDone = co_await finishModels(only);
         if (!alive || !areModelsDone) co_return false;
-        const auto changed = std::find_if_not(tabs_.begin(), tabs_.end(), isSettled);
+        auto changed = std::ranges::find_if(
+            tabs_, [&](const DocumentTabPtr& tab) { return !isSettled(tab) && !isRecordedInto(*tab); });
+        // Last the one whose answer ends its recording.
+        if (changed == tabs_.end()) changed = std::ranges::find_if_not(tabs_, isSettled);
         if (changed == tabs_.end()) break;
         const DocumentTabPtr tab = *changed;
         co_await autosaves_.autosaveIfNeeded(tab->editor);  // whatever happens while the question stands

@@ -689,17 +689,19 @@ TEST_F(TabManagerTest, ARecordingGoesOnUntilItsDocumentCloses) {
     EXPECT_FALSE(closes({save}, {QString()})) << "no place chosen";
     EXPECT_FALSE(closes({discard, cancel}));
     EXPECT_TRUE(studio.recorder.isRecording());
-    EXPECT_FALSE(closes({save, cancel}, {project}));
+    EXPECT_FALSE(closes({save, cancel}, {folder.filePath("other.qilproject")}));
+    EXPECT_TRUE(studio.recorder.isRecording()) << "its document is asked about last";
+    EXPECT_TRUE(closes({save}, {project}));
     EXPECT_FALSE(studio.recorder.isRecording());
     const auto takes = [&] { return readProjectBundle(project).tracker.recordings; };
     ASSERT_EQ(takes().size(), 1u);
-    EXPECT_EQ(takes()[0].frameCount(), 6);
+    EXPECT_EQ(takes()[0].frameCount(), 8);
 
     studio.tabs.switchTo(0);
     studio.recorder.startRecording();
     finish(studio.tabs.save());
     EXPECT_TRUE(studio.recorder.isRecording()) << "only a save before the end takes it";
-    EXPECT_TRUE(closes({discard, discard}));
+    EXPECT_TRUE(closes({discard}));
     EXPECT_FALSE(studio.recorder.isRecording());
     EXPECT_EQ(takes().size(), 1u);
 }

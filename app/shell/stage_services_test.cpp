@@ -1,12 +1,14 @@
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
+#include "app/collab/stage/live_state.h"
 #include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/project/document_file_state.h"
 #include "app/engine/context/cover_renderer.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/looked_at.h"
+#include "app/engine/live/live_drivers.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/engine/session/sample_model_testing.h"
 #include "app/rig/model/live/key_values.h"
@@ -531,6 +533,22 @@ TEST(StageScene, keysLetGoOfRigsThatTheyNoLongerReach) {
             left.push_back(editor->context().document.part<KeyValues>().valueOf("glasses"));
         EXPECT_EQ(left, values) << enumText(entered).toStdString() << isStageSeen;
     }
+}
+
+TEST(LiveState, tellsOfTheFaceWhileTheRigWearsItAndOfClipsThatRunAlready) {
+    Troupe troupe;
+    EditorController& ada = *troupe.open[0];
+    ada.rig().attach();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return ada.rig().model() != nullptr; }));
+    ada.context().document.part<PlayingClips>().running = [] { return std::vector<ClipRequest>{{.clipId = "tail"}}; };
+    const RigFrameSource frames = liveStateOf({.main = &ada}, [&ada] { return &ada; });
+    EXPECT_EQ(frames()->clips.size(), 1u);
+    EXPECT_EQ(frames()->clips.size(), 0u);
+
+    ada.rig().forwardLiveDrive({.kernelWeights = KernelWeightsRequest{.schemaId = "arkit"}});
+    EXPECT_EQ(frames()->kernelWeights->schemaId, "arkit");
+    ada.rig().forgetTrackedFace();
+    EXPECT_FALSE(frames()->kernelWeights);
 }
 
 TEST(StageHistory, bringsARemovedGuestBackUntilItLeaves) {

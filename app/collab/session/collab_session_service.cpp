@@ -553,7 +553,10 @@ void CollabSessionService::syncHostsStage() {
     std::vector<QString> gone;
     for (const auto& [key, models] : models_)
         if (models.isOnHostsStage && !wanted.contains(key)) gone.push_back(key);
-    for (const QString& key : gone) dropModels(key);
+    for (const QString& key : gone) {
+        dropModels(key);
+        with_.link.forgetClips(uuidBytes(key));
+    }
     for (const auto& [key, model] : wanted)
         syncModels(key, at(model.sourceHandle.value_or(host)), deliveriesOf(model.deliveryId, model.propDeliveryIds),
                    true);
@@ -603,6 +606,7 @@ Task<> CollabSessionService::loadModels(QString key, QString label, int number) 
     LentModels& models = *record();
     models.isLoading = false;
     if (error.isEmpty()) {
+        for (const qint64 item : models.items) with_.stage.beginLoops(item, with_.link.startedClips(uuidBytes(key)));
         driveModels(key);
     } else {
         for (const qint64 item : std::exchange(models.items, {})) with_.stage.remove(item);

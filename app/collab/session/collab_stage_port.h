@@ -27,6 +27,8 @@ public:
     /// Puts a runtime model on the stage and gives its item. Throws what is wrong with it.
     virtual Task<qint64> show(QByteArray runtime, QString name) = 0;
     virtual void remove(qint64 item) = 0;
+    /// Has an item that was just shown play those of the clips that loop: they run since before it came.
+    virtual void beginLoops(qint64 item, const std::vector<ClipRequest>& started) = 0;
     /// Nothing for an item that the artist took away.
     virtual void drive(qint64 item, const LiveDriveRequest& request) = 0;
 };

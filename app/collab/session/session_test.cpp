@@ -19,7 +19,7 @@ using testing::SizeIs;
 
 namespace {
 
-/// A stage of names. What is lent is a few bytes; what moves is one value.
+/// A stage of names. What is lent is a few bytes; what moves is one value, and a tail that wags since before.
 class PlainStage final : public CollabStagePort {
 public:
     explicit PlainStage(QilCloudService& cloud) : cloud_(cloud) {}
@@ -32,9 +32,10 @@ public:
         co_return Lent{.delivery = sent->id, .frames = liveState()};
     }
     RigFrameSource liveState() override {
-        return [this] {
+        return [this, isFirst = true]() mutable {
             LiveDriveRequest drive;
             drive.parameters.set("smile", smile);
+            if (std::exchange(isFirst, false)) drive.clips = {{.clipId = "tail"}};
             return std::optional(drive);
         };
     }
@@ -46,11 +47,16 @@ public:
     void remove(qint64 item) override { items.erase(item); }
     void drive(qint64 item, const LiveDriveRequest& request) override {
         moved[items[item]] = request.parameters.valueOr("smile", 0);
+        beginLoops(item, request.clips);
+    }
+    void beginLoops(qint64 item, const std::vector<ClipRequest>& started) override {
+        for (const ClipRequest& clip : started) playing[items[item]] = clip.clipId;
     }
 
     double smile = 0;
     std::map<qint64, QString> items;
     std::map<QString, double> moved;
+    std::map<QString, QString> playing;
 
 private:
     QilCloudService& cloud_;
@@ -143,6 +149,20 @@ TEST_F(SessionTest, TwoStudiosMeetCohostAndPart) {
     EXPECT_TRUE(waitUntil([&] { return linkEvents().size() == 8; }));
     EXPECT_THAT(linkEvents(), Contains(R"({"event":"start","path":"lan"})").Times(4));
     EXPECT_THAT(linkEvents(), Contains(R"({"event":"end","path":"lan"})").Times(4));
+}
+
+TEST_F(SessionTest, EverybodySeesWhatRanBeforeTheyCame) {
+    service.inject({.path = "/deliveries/", .method = "GET", .delay = 300ms});
+    meet();
+    EXPECT_EQ(host.stage.playing["@leon"], "tail") << "the first frame came before the model";
+
+    Studio ada(service, "ada");
+    EXPECT_TRUE(valueOf(host.session.invite("ada")));
+    EXPECT_TRUE(valueOf(ada.session.accept(ada.invitation())));
+    for (const CollabInviteOut& invite : host.session.outgoing())
+        if (invite.guest.handle == "ada") EXPECT_TRUE(valueOf(host.session.makeCohost(invite)));
+    auto& seen = ada.stage.playing;
+    EXPECT_TRUE(waitUntil([&] { return seen["@leon"] == "tail" && seen["@mira"] == "tail"; }));
 }
 
 TEST_F(SessionTest, TellsWhatWentWrongAndLeavesNothingBehind) {

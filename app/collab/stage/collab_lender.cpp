@@ -37,6 +37,12 @@ LoadedRuntime loadRuntime(const EngineBindings& engine, const QByteArray& file) 
 
 bool isLive(EditorSession& session) { return session.context().part<LiveRig>().model() != nullptr; }
 
+bool loopsIn(const LiveModelSession& model, const ClipRequest& clip) {
+    const auto& clips = model.catalogue().clips;
+    const auto found = std::ranges::find(clips, clip.clipId, &ModelCatalogue::Clip::id);
+    return found != clips.end() && found->loops;
+}
+
 QString nameOf(EditorSession& session) {
     const auto& files = session.context().document.part<DocumentFileState>();
     const QString path = files.path().isEmpty() ? files.artworkPath : files.path();
@@ -146,9 +152,25 @@ int CollabLender::placeOf(qint64 item) const {
     return int(std::ranges::find(items, item, [](const auto& each) { return each->id(); }) - items.begin());
 }
 
+void CollabLender::beginLoops(qint64 item, const std::vector<ClipRequest>& started) {
+    const auto* const shown = dynamic_cast<StageRuntimeItem*>(with_.stage.item(item));
+    if (!shown) return;
+    LiveDriveRequest loops{.clips = started};
+    std::erase_if(loops.clips, [&](const ClipRequest& clip) { return !loopsIn(*shown->model(), clip); });
+    drive(item, loops);
+}
+
 void CollabLender::drive(qint64 item, const LiveDriveRequest& request) {
-    StageItem* const shown = with_.stage.item(item);
-    if (shown) shown->drive(shown->followsFace ? withoutFace(request) : request);
+    auto* const shown = dynamic_cast<StageRuntimeItem*>(with_.stage.item(item));
+    if (!shown) return;
+    LiveDriveRequest drive = shown->followsFace ? withoutFace(request) : request;
+    // Whoever begins to lend tells again what runs, and a loop that is started twice ends.
+    const LiveModelSession& model = *shown->model();
+    std::erase_if(drive.clips, [&](const ClipRequest& clip) {
+        return clip.kind == ClipEventKind::play && loopsIn(model, clip) && model.isPlaying(clip.clipId);
+    });
+    if (!shown->followsFace && !drive.kernelWeights) shown->forgetFace();
+    shown->drive(drive);
 }
 
 }  // namespace quillo

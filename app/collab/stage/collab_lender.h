@@ -39,6 +39,7 @@ public:
     RigFrameSource liveState() override { return snapshotProvider(); }
     Task<qint64> show(QByteArray runtime, QString name) override;
     void remove(qint64 item) override;
+    void beginLoops(qint64 item, const std::vector<ClipRequest>& started) override;
     void drive(qint64 item, const LiveDriveRequest& request) override;
 
 private:

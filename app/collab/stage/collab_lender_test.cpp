@@ -58,9 +58,22 @@ TEST(CollabLender, ShowsAndMovesWhatOthersLent) {
 
     LiveModelSession& model = *dynamic_cast<StageRuntimeItem&>(*stage.item(id)).model();
     const std::vector<float> before = model.mesh(kFace)->vertices();
-    lender.drive(id, {.expressions = {{"smile", 1.0}}});
-    for (int i = 0; i < 30; ++i) model.updateNow(0.05f);
-    EXPECT_NE(model.mesh(kFace)->vertices(), before);
+    const auto faceAfter = [&](const LiveDriveRequest& request) {
+        lender.drive(id, request);
+        for (int i = 0; i < 30; ++i) model.updateNow(0.05f);
+        return model.mesh(kFace)->vertices();
+    };
+    const QString schema = model.kernelSchema()->idText();
+    EXPECT_NE(faceAfter({.kernelWeights = {{schema, {0, 1}, {{0, 1}, {0, 1}}}}}), before);
+    EXPECT_EQ(faceAfter({}), before) << "nobody makes that face any more";
+    EXPECT_NE(faceAfter({.expressions = {{"smile", 1.0}}}), before);
+
+    lender.beginLoops(id, {{.clipId = "nod"}, {.clipId = "unknown"}});
+    EXPECT_TRUE(model.isPlaying("nod"));
+    lender.drive(id, {.clips = {{.clipId = "nod"}}});
+    EXPECT_TRUE(model.isPlaying("nod")) << "told again, for somebody who came later";
+    lender.drive(id, {.clips = {{ClipEventKind::stop, "nod"}}});
+    EXPECT_FALSE(model.isPlaying("nod"));
 
     const std::vector<float> ahead = model.mesh(kHead)->vertices();
     stage.item(id)->followsFace = true;

@@ -6,7 +6,6 @@
 #include "app/engine/live/live_rig.h"
 #include "app/rig/model/expressions/key_package_list.h"
 #include "app/rig/model/live/key_values.h"
-#include "app/rig/training/kernel_trainer.h"
 #include "app/tracker/drive/frame_drive.h"
 #include "app/tracker/playback/mocap_controller.h"
 
@@ -14,12 +13,9 @@ namespace quillo {
 
 namespace {
 
-/// One rig, and the clips that started or stopped since the last snapshot.
+/// One rig, and the clips that started or stopped since the last snapshot; before the first, all that run.
 struct BroughtRig {
-    explicit BroughtRig(EditorSession& of) : session(of), alive(of.watch()) {
-        starts = of.context().document.part<PlayingClips>().requested.listen(
-            [this](const ClipRequest& clip) { clips.push_back(clip); });
-    }
+    explicit BroughtRig(EditorSession& of) : session(of), alive(of.watch()) {}
 
     bool isLive() const { return alive && session.context().part<LiveRig>().model(); }
     void addTo(LiveDriveRequest& drive) {
@@ -28,6 +24,11 @@ struct BroughtRig {
         for (const KeyPackage& package : document.part<KeyPackageList>().packages()) {
             drive.parameters.set(package.id, values.valueOf(package.id));
             if (package.useDirection) drive.parameterDirections.set(package.id, values.directionOf(package.id));
+        }
+        const auto& playing = document.part<PlayingClips>();
+        if (!starts) {
+            starts = playing.requested.listen([this](const ClipRequest& clip) { clips.push_back(clip); });
+            if (playing.running) clips = playing.running();
         }
         for (const ClipRequest& clip : std::exchange(clips, {})) drive.clips.push_back(clip);
     }
@@ -55,7 +56,7 @@ RigFrameSource liveStateOf(const CollabPick& pick, std::function<EditorSession*(
             drive.headRoll = face.headRoll;
             drive.gaze = face.gaze;
         }
-        if (hasMain) drive.kernelWeights = rigs.front()->session.context().part<KernelTrainer>().lastAnswer();
+        if (hasMain) drive.kernelWeights = rigs.front()->session.context().part<LiveRig>().trackedFace();
         for (const auto& rig : rigs)
             if (rig->isLive()) rig->addTo(drive);
         return drive;

@@ -177,6 +177,7 @@ void CollabService::reset() {
     peers_.clear();
     guestHandlers_.clear();
     sourceHandlers_.clear();
+    started_.clear();
     cohosts_.clear();
     allowed_.clear();
     hostFrames_ = {};
@@ -432,7 +433,8 @@ void CollabService::onHello(const Json& message, const PeerAddress& from) {
     const QString invite = text("invite");
     if (invite.isEmpty() || !allowed_.contains(invite)) return;
     CollabPeer* peer = findPeer(from);
-    if (!peer) {
+    const bool isNew = !peer;
+    if (isNew) {
         const QString id = peerIdOf(from);
         peer = &peers_.emplace_back(CollabPeer{.id = id, .name = id});
     }
@@ -441,6 +443,8 @@ void CollabService::onHello(const Json& message, const PeerAddress& from) {
     peer->invite = invite;
     if (const QString name = text("name"); !name.isEmpty()) peer->name = name;
     send(Json{{"vt", "welcome"}}, from);
+    if (isNew && isUuid(invite)) forgetClips(uuidBytes(invite));  // its first frame tells anew
+    if (isNew && cohosts_.contains(invite)) sendStartedClips(*peer);
     notifyListeners();
 }
 
@@ -470,22 +474,53 @@ void CollabService::onGuestFrame(const QByteArray& frame, const PeerAddress& fro
     peer->meter.count(peer->lastHeard);
 
     const QString invite = peer->invite;
-    if (!cohosts_.empty() && isUuid(invite)) sendToCohosts(uuidBytes(invite), frame, invite);
+    if (isUuid(invite)) {
+        noteClips(uuidBytes(invite), drive->clips);
+        sendToCohosts(uuidBytes(invite), frame, invite);
+    }
     if (const auto handler = guestHandlers_.find(invite); handler != guestHandlers_.end())
         RigFrameHandler(handler->second)(*drive);
 }
 
 void CollabService::onForwardedFrame(const QByteArray& bytes) {
     hostHeard_ = now();
-    const auto handler = sourceHandlers_.find(bytesToHex(bytes.mid(1, 16)));
-    if (handler == sourceHandlers_.end()) return;
-    if (const auto drive = decodeRigFrame(bytes.mid(17))) RigFrameHandler(handler->second)(*drive);
+    const std::optional<LiveDriveRequest> drive = decodeRigFrame(bytes.mid(17));
+    if (!drive) return;
+    const LinkId source = bytes.mid(1, 16);
+    noteClips(source, drive->clips);
+    if (const auto handler = sourceHandlers_.find(bytesToHex(source)); handler != sourceHandlers_.end())
+        RigFrameHandler(handler->second)(*drive);
 }
 
 void CollabService::sendToCohosts(const LinkId& source, const QByteArray& frame, const QString& except) {
+    if (cohosts_.empty()) return;
     const QByteArray forwarded = kForwardedFrameByte + source + frame;
     for (const CollabPeer& peer : peers_)
         if (peer.invite != except && cohosts_.contains(peer.invite)) send(forwarded, peer.address);
+}
+
+// ---- Clips ----
+
+void CollabService::noteClips(const LinkId& link, const std::vector<ClipRequest>& clips) {
+    for (const ClipRequest& clip : clips) {
+        std::vector<ClipRequest>& started = started_[link];
+        std::erase_if(started, [&](const ClipRequest& each) { return each.clipId == clip.clipId; });
+        if (clip.kind == ClipEventKind::play) started.push_back(clip);
+    }
+}
+
+std::vector<ClipRequest> CollabService::startedClips(const LinkId& link) const {
+    const auto found = started_.find(link);
+    return found == started_.end() ? std::vector<ClipRequest>() : found->second;
+}
+
+void CollabService::forgetClips(const LinkId& link) { started_.erase(link); }
+
+/// Who becomes a co-host hasn't heard of them.
+void CollabService::sendStartedClips(const CollabPeer& cohost) {
+    for (const auto& [link, clips] : started_)
+        if (!clips.empty() && link != uuidBytes(cohost.invite))
+            send(kForwardedFrameByte + link + encodeRigFrame({.clips = clips}, ++sequence_), cohost.address);
 }
 
 CollabPeer* CollabService::findPeer(const PeerAddress& address) {
@@ -495,8 +530,15 @@ CollabPeer* CollabService::findPeer(const PeerAddress& address) {
 
 void CollabService::setCohostInvites(std::set<QString> invites) {
     if (cohosts_ == invites) return;
-    cohosts_ = std::move(invites);
+    const std::set<QString> before = std::exchange(cohosts_, std::move(invites));
+    for (const CollabPeer& peer : peers_)
+        if (cohosts_.contains(peer.invite) && !before.contains(peer.invite)) sendStartedClips(peer);
     notifyListeners();
+}
+
+void CollabService::setHostFrames(RigFrameSource frames) {
+    hostFrames_ = std::move(frames);
+    forgetClips(hostLinkId());  // the first frame tells anew
 }
 
 void CollabService::setGuestHandler(const QString& invite, RigFrameHandler handler) {
@@ -512,6 +554,7 @@ void CollabService::setSourceHandler(const QString& source, RigFrameHandler hand
 void CollabService::endPeers(const QString& invite) {
     for (const CollabPeer& peer : peers_)
         if (peer.invite == invite) send(Json{{"vt", "bye"}}, peer.address);
+    if (isUuid(invite)) forgetClips(uuidBytes(invite));
     if (std::erase_if(peers_, [&](const CollabPeer& peer) { return peer.invite == invite; }) > 0) notifyListeners();
 }
 
@@ -533,8 +576,10 @@ void CollabService::sayHello() {
 void CollabService::sendFrame() {
     if (role_ == CollabRole::host) {
         if (cohosts_.empty() || !hostFrames_ || peers_.empty()) return;
-        if (const auto drive = RigFrameSource(hostFrames_)())
+        if (const auto drive = RigFrameSource(hostFrames_)()) {
+            noteClips(hostLinkId(), drive->clips);
             sendToCohosts(hostLinkId(), encodeRigFrame(*drive, ++sequence_), {});
+        }
         return;
     }
     if (!isWelcomed_) return;

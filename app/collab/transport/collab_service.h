@@ -20,6 +20,7 @@ class QUdpSocket;
 
 namespace quillo {
 
+struct ClipRequest;
 struct LiveDriveRequest;
 
 /// Gives the live state of what this studio brings; none while there is nothing to tell.
@@ -87,7 +88,7 @@ public:
     /// Those guests also get the live state of everybody else.
     void setCohostInvites(std::set<QString> invites);
     /// The live state of the host's own rig, for co-hosts.
-    void setHostFrames(RigFrameSource frames) { hostFrames_ = std::move(frames); }
+    void setHostFrames(RigFrameSource frames);
     bool hasHostFrames() const { return bool(hostFrames_); }
     /// Takes what the guest of an invite sends; empty: nobody.
     void setGuestHandler(const QString& invite, RigFrameHandler handler);
@@ -101,6 +102,12 @@ public:
     void setGuestFrames(RigFrameSource frames) { guest_.frames = std::move(frames); }
     /// Takes what a rig on the host's stage does, by the hexadecimal name of its link.
     void setSourceHandler(const QString& source, RigFrameHandler handler);
+
+    // ---- Clips: frames tell only once of each that begins or stops ----
+
+    /// What the frames of a link have started and not stopped, in this order.
+    std::vector<ClipRequest> startedClips(const LinkId& link) const;
+    void forgetClips(const LinkId& link);
 
     // ---- What there is to see ----
 
@@ -169,6 +176,8 @@ private:
     void onGuestFrame(const QByteArray& frame, const PeerAddress& from);
     void onForwardedFrame(const QByteArray& bytes);
     void sendToCohosts(const LinkId& source, const QByteArray& frame, const QString& except);
+    void noteClips(const LinkId& link, const std::vector<ClipRequest>& clips);
+    void sendStartedClips(const CollabPeer& cohost);
     CollabPeer* findPeer(const PeerAddress& address);
 
     // The role
@@ -193,6 +202,7 @@ private:
     RigFrameSource hostFrames_;
     std::map<QString, RigFrameHandler> guestHandlers_;
     std::map<QString, RigFrameHandler> sourceHandlers_;
+    std::map<LinkId, std::vector<ClipRequest>> started_;
 
     Guest guest_;
     std::optional<PeerAddress> host_;

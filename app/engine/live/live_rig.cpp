@@ -333,6 +333,7 @@ void LiveRig::playRunningClips() {
 void LiveRig::dropModel() {
     auto dropped = std::exchange(model_, nullptr);
     if (!dropped) return;
+    trackedFace_.reset();
     ticker_.stop();
     dropped->finishUpdate(false);
     status_.setModel(nullptr);
@@ -451,6 +452,7 @@ bool LiveRig::driveParameters() {
 void LiveRig::forwardLiveDrive(const LiveDriveRequest& drive) {
     if (!model_) return;
     model_->applyDriveRequest(drive);
+    if (drive.kernelWeights) trackedFace_ = drive.kernelWeights;
     if (drive.headDirection || drive.gaze) {
         const QScopedValueRollback updating(inUpdate_, true);
         mirrorPoseDirections(*model_);
@@ -477,6 +479,7 @@ void LiveRig::driveEyes(const LiveDriveRequest& drive) {
 }
 
 void LiveRig::forgetTrackedFace() {
+    trackedFace_.reset();
     if (!model_) return;
     with_.core.Core_ClearKernelSample(model_->model());
     wake();

@@ -18,6 +18,7 @@
 #include "app/engine/live/live_input_uploader.h"
 #include "app/engine/live/live_model_budget.h"
 #include "app/engine/live/live_status_notifier.h"
+#include "app/engine/session/live_drive_request.h"
 #include "platform/ticker/frame_ticker.h"
 
 namespace quillo {
@@ -28,7 +29,6 @@ class FfdBasisCache;
 class FrameTimings;
 class LiveModelSession;
 class RuntimeModelSource;
-struct LiveDriveRequest;
 struct LiveModelInputs;
 
 /// What a live rig works with. All of it outlives the rig.
@@ -78,6 +78,8 @@ public:
     std::span<const QPointF> livePhysicsNodes(int layer) override;
     void forwardLiveDrive(const LiveDriveRequest& drive) override;
     void forgetTrackedFace() override;
+    /// The face that it wears until then.
+    const std::optional<KernelWeightsRequest>& trackedFace() const { return trackedFace_; }
 
     /// A model of the document as it is now, beside the preview, for pictures of it. Null without a document or an
     /// engine. The rig must outlive it. Throws LiveRigError and RuntimeBlobError.
@@ -224,6 +226,7 @@ private:
     std::vector<float> physicsRead_;
     Mirrored mirrored_;
     SentToPackages sentToPackages_;
+    std::optional<KernelWeightsRequest> trackedFace_;
 
     LifetimeGuard guard_;
     ListenerScope listeners_;  // while attached

@@ -58,9 +58,11 @@ void LiveModelSession::applyDriveRequest(const LiveDriveRequest& drive) {
 }
 
 bool LiveModelSession::isPlaying() const {
-    return std::ranges::any_of(catalogue_.clips, [this](const ModelCatalogue::Clip& clip) {
-        return core_.Core_ClipIsPlaying(model(), clip.id.toUtf8()) != 0;
-    });
+    return std::ranges::any_of(catalogue_.clips, [this](const auto& clip) { return isPlaying(clip.id); });
+}
+
+bool LiveModelSession::isPlaying(const QString& clip) const {
+    return core_.Core_ClipIsPlaying(model(), clip.toUtf8()) != 0;
 }
 
 }  // namespace quillo

@@ -50,6 +50,7 @@ public:
     void applyDriveRequest(const LiveDriveRequest& drive);
     /// Whether any clip runs. Waits for the frame under way.
     bool isPlaying() const;
+    bool isPlaying(const QString& clip) const;
 
     // Frames. `dt` in seconds.
 

@@ -150,8 +150,10 @@ void StageRuntimeItem::showNow() {
 void StageRuntimeItem::letGo() {
     if (!model_) return;
     drive({.headDirection = QPointF(), .gaze = QPointF()});
-    model_->core().Core_ClearKernelSample(model_->model());
+    forgetFace();
 }
+
+void StageRuntimeItem::forgetFace() { model_->core().Core_ClearKernelSample(model_->model()); }
 
 std::optional<KernelSchema> StageRuntimeItem::kernelSchema() const {
     return model_ ? model_->kernelSchema() : std::nullopt;

@@ -104,6 +104,8 @@ public:
     ~StageRuntimeItem() override;
 
     LiveModelSession* model() const { return model_.get(); }
+    /// It wears no tracked face any more.
+    void forgetFace();
 
     LayerViewSource* source() const override;
     void follow(ListenerScope& scope, const std::function<void()>& changed) const override;

@@ -36,7 +36,7 @@ Task<QString> contentHash(LayerPixelRecordPtr record) {
         const QString hash = co_await runInBackground(hashOf, record->pixels_);
         record->pixels_.hash = hash;
     }
-    co_return *record->pixels_.hash;
+    co_return QString(*record->pixels_.hash);
 }
 
 LayerPixelStore::LayerPixelStore(const LayerModel& layers, EngineLayerPixels engine)

@@ -77,7 +77,7 @@ TEST(LayerPixelStore, AChangeDuringCompressionWins) {
     waitUntilCompressed(*newer);
     EXPECT_EQ(store.get(1), newer);
     EXPECT_EQ(valueOf(newer->rawBytes()), pixelsOf(2, 30, 30));
-    EXPECT_EQ(valueOf(contentHash(newer)), pixelHash(pixelsOf(2, 30, 30)));
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(valueOf(contentHash(newer)), pixelHash(pixelsOf(2, 30, 30))) << "asked again";
 }
 
 TEST(LayerPixelStore, TakesOnlyFittingPixelsFromTheEngine) {

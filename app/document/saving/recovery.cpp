@@ -43,7 +43,7 @@ std::map<int, ToldPicture> readToldPictures(const QString& projectPath) {
         for (const Json& json : JsonRecord(project).list("layers")) {
             const JsonRecord layer(json);
             pictures[layer.get<int>("id")] = {.size = {layer.get<int>("texWidth"), layer.get<int>("texHeight")},
-                                              .hash = layer.find<QString>("pixelHash")};
+                                              .hash = bundle::pixelHashOf(layer)};
         }
         if (const Json* tree = JsonRecord(project).value("docTree")) {
             const LayerDocument document = LayerDocument::fromJson(*tree);

@@ -3,10 +3,13 @@
 // Names and versions that the writer and the reader of project bundles share.
 
 #include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
 #include <QString>
+
+#include "app/base/json_record.h"
 
 namespace quillo::bundle {
 
@@ -18,6 +21,13 @@ inline const QString kDepthManifestEntry = QStringLiteral("depth/manifest.json")
 inline QString meshEntry(int layer) { return QStringLiteral("meshes/layer_%1.bin").arg(layer); }
 inline QString textureEntry(int layer) { return QStringLiteral("textures/layer_%1.rgba").arg(layer); }
 inline QString depthEntry(int layer) { return QStringLiteral("depth/layer_%1.png").arg(layer); }
+
+/// The fingerprint of a layer's picture; an empty one tells nothing.
+inline std::optional<QString> pixelHashOf(const JsonRecord& layer) {
+    std::optional<QString> hash = layer.find<QString>("pixelHash");
+    if (hash && hash->isEmpty()) hash.reset();
+    return hash;
+}
 
 /// Keys of project.json that lie in a file of their own.
 struct Part {

@@ -141,6 +141,7 @@ TEST_F(ProjectBundleTest, ReadsOlderLayouts) {
     old.project["expressionChannels"] = Json::array();
     old.project["layers"][0]["boundaryIndices"] = {0, 1.0};
     old.project["layers"][0]["meshPadding"] = 8;
+    old.project["layers"][0]["pixelHash"] = "";
     old.entries["meshes/layer_1.bin"] = encodeMesh(square()).sliced(4 + 6 * 4);
     old.entries["textures/layer_1.rgba"] = "not 1 x 1";
     old.write(path);
@@ -149,6 +150,7 @@ TEST_F(ProjectBundleTest, ReadsOlderLayouts) {
     EXPECT_EQ(bundle.layers[0].mesh.indices, square().indices);
     EXPECT_EQ(bundle.layers[0].boundaryIndices, (std::vector{0, 1}));
     EXPECT_EQ(bundle.layers[0].meshPadding, 8);
+    EXPECT_FALSE(bundle.layers[0].texture.hash);
     EXPECT_FALSE(bundle.layers[0].hasPixels());
     EXPECT_TRUE(bundle.sections.empty());
 }

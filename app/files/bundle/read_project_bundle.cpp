@@ -114,7 +114,7 @@ std::vector<BundleLayerRecord> readLayers(ZipReader& archive, const JsonRecord& 
         if (!layer.isMeshLeftOut) layer.mesh = readMesh(archive, layer.layerId, layout);
         layer.texture.width = record.get<int>("texWidth");
         layer.texture.height = record.get<int>("texHeight");
-        layer.texture.hash = record.find<QString>("pixelHash");
+        layer.texture.hash = pixelHashOf(record);
         readPixels(archive, layer.layerId, layer.texture);
         if (const auto indices = record.find<std::vector<double>>("boundaryIndices")) {
             layer.boundaryIndices.emplace();

@@ -3,24 +3,16 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "native/imaging/import/layer_mask.h"
-#include "native/imaging/import/layer_place.h"
-
 namespace Vantor::Psd {
 
-AlphaRows::AlphaRows(const LayeredView& view, const Layer& layer, std::optional<ChannelRows> stored,
+AlphaRows::AlphaRows(const LayeredView& view, const MaskedLayer& source, std::optional<ChannelRows> stored,
                      DeferredLines& lines)
-    : name_(layer.name), lines_(lines), stored_(std::move(stored)), mask_(layer.mask) {
-    // A mask of one colour is stored without a rectangle.
-    if (!mask_ || mask_->rect.isEmpty()) return;
-    const Rect& rect = mask_->rect;
-    const LayerPlace place = placeOf(layer.rect);
-    maskLeft_ = std::int64_t{rect.left} - place.x;
-    maskRowsLeft_ = rect.height();
-    maskRows_.emplace(view.mask(layer), view.mask(layer), rect.width(), rect.height(), mask_->feather.value_or(0));
-    maskSamples_.resize(rect.width());
-    rowsAboveMask_ = std::int64_t{rect.top} - place.y;
-    for (; rowsAboveMask_ < 0 && maskRowsLeft_ > 0; ++rowsAboveMask_) nextMaskRow();
+    : name_(source.layer->name), lines_(lines), stored_(std::move(stored)) {
+    const LayerPlace place = placeOf(source.layer->rect);
+    if (source.layer->mask) mask_.emplace(view, *source.layer, place);
+    for (const Layer* group : source.groups) {
+        tryGroupMask([&] { groupMasks_.emplace_back(view, *group, place); });
+    }
 }
 
 void AlphaRows::next(std::span<std::uint8_t> row) {
@@ -33,20 +25,20 @@ void AlphaRows::next(std::span<std::uint8_t> row) {
         }
     }
     if (!stored_) std::fill(row.begin(), row.end(), 255);
-    if (!mask_) return;
-    std::span<const std::uint8_t> samples;
-    if (rowsAboveMask_ > 0) {
-        --rowsAboveMask_;
-    } else if (maskRowsLeft_ > 0) {
-        nextMaskRow();
-        samples = maskSamples_;
-    }
-    applyLayerMask(row, samples, maskLeft_, mask_->defaultColor, mask_->density);
+    if (mask_) mask_->cut(row);
+    std::erase_if(groupMasks_, [&](MaskRows& mask) { return !tryGroupMask([&] { mask.cut(row); }); });
 }
 
-void AlphaRows::nextMaskRow() {
-    --maskRowsLeft_;
-    maskRows_->next(maskSamples_.data());
+// A damaged mask must not take the pictures of a whole group.
+template <class Cut>
+bool AlphaRows::tryGroupMask(Cut cut) {
+    try {
+        cut();
+        return true;
+    } catch (const std::runtime_error& error) {
+        lines_.reportError("Layer '", name_, "' is not cut by a group's mask from here on: ", error.what());
+        return false;
+    }
 }
 
 }  // namespace Vantor::Psd

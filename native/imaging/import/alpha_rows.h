@@ -1,34 +1,41 @@
 #pragma once
 
 #include <optional>
+#include <span>
+#include <vector>
 
 #include "native/imaging/import/diagnostics.h"
-#include "native/imaging/import/feathered_rows.h"
-#include "native/imaging/psd/layered_view.h"
+#include "native/imaging/import/mask_rows.h"
 
 namespace Vantor::Psd {
 
-// A layer's alpha, cut by its mask, row by row from the top.
+using MaskingGroups = std::vector<const Layer*>;
+
+// A layer and the groups around it whose masks cut it, too.
+struct MaskedLayer {
+    const Layer* layer = nullptr;
+    MaskingGroups groups;
+};
+
+// A layer's alpha, cut by its mask and those of its groups, row by row from the top.
 class AlphaRows {
 public:
-    // `stored` is the layer's own alpha; without it the layer is opaque. Throws when the mask is damaged.
+    // `stored` is the layer's own alpha; without it the layer is opaque. Throws when the layer's mask is damaged.
     // `lines` takes what there is to say, now and later.
-    AlphaRows(const LayeredView& view, const Layer& layer, std::optional<ChannelRows> stored, DeferredLines& lines);
+    AlphaRows(const LayeredView& view, const MaskedLayer& source, std::optional<ChannelRows> stored,
+              DeferredLines& lines);
 
     void next(std::span<std::uint8_t> row);
 
 private:
-    void nextMaskRow();
+    template <class Cut>
+    bool tryGroupMask(Cut cut);
 
     const std::string& name_;
     DeferredLines& lines_;
     std::optional<ChannelRows> stored_;
-    std::optional<PixelMask> mask_;
-    std::int64_t maskLeft_ = 0;  // counted from the layer's edge
-    std::int64_t rowsAboveMask_ = 0;
-    std::int64_t maskRowsLeft_ = 0;
-    std::optional<FeatheredRows> maskRows_;
-    std::vector<std::uint8_t> maskSamples_;  // one row
+    std::optional<MaskRows> mask_;
+    std::vector<MaskRows> groupMasks_;
 };
 
 }  // namespace Vantor::Psd

@@ -26,7 +26,7 @@ public:
 
 private:
     struct Piece {
-        const Layer* layer = nullptr;
+        MaskedLayer source;
         DeferredLines lines;
         std::optional<LayerPixels> pixels;
         std::exception_ptr failure;

@@ -4,7 +4,6 @@
 #include <limits>
 #include <stdexcept>
 
-#include "native/imaging/import/alpha_rows.h"
 #include "native/imaging/import/premultiply_row.h"
 
 namespace Vantor::Psd {
@@ -121,12 +120,13 @@ std::optional<LayerChannels> readLayerChannels(const LayeredView& view, const La
     return channels;
 }
 
-std::optional<LayerPixels> extractLayerPixels(const LayeredView& view, const Layer& layer, std::int32_t factor,
+std::optional<LayerPixels> extractLayerPixels(const LayeredView& view, const MaskedLayer& source, std::int32_t factor,
                                               DeferredLines& lines) {
+    const Layer& layer = *source.layer;
     if (layer.rect.isEmpty()) return std::nullopt;
     std::optional<LayerChannels> channels = readLayerChannels(view, layer, lines);
     if (!channels) return std::nullopt;
-    AlphaRows alpha(view, layer, std::move(channels->alpha), lines);
+    AlphaRows alpha(view, source, std::move(channels->alpha), lines);
     return reducePixels(PremultipliedRows(*channels, alpha, layer.rect.width()), layer, factor);
 }
 

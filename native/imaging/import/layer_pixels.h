@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "native/imaging/import/alpha_rows.h"
 #include "native/imaging/import/diagnostics.h"
 #include "native/imaging/import/psd_document.h"
 #include "native/imaging/psd/layered_view.h"
@@ -19,9 +20,9 @@ struct LayerChannels {
 // None, with a line that says why, for a layer that has no picture. Throws when a colour is missing or too short.
 std::optional<LayerChannels> readLayerChannels(const LayeredView& view, const Layer& layer, DeferredLines& lines);
 
-// The layer's pixels, cut by its mask and reduced by `factor`; none for a layer without a picture. Throws when the
-// picture is damaged. `lines` takes what there is to say.
-std::optional<LayerPixels> extractLayerPixels(const LayeredView& view, const Layer& layer, std::int32_t factor,
+// The layer's pixels, cut by masks and reduced by `factor`; none for a layer without a picture. Throws when the picture
+// is damaged. `lines` takes what there is to say.
+std::optional<LayerPixels> extractLayerPixels(const LayeredView& view, const MaskedLayer& source, std::int32_t factor,
                                               DeferredLines& lines);
 
 // The size that the layer's pixels will have, without bytes.

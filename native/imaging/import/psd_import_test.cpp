@@ -124,6 +124,42 @@ TEST(PsdImport, WorksMasksIntoThePixels) {
     EXPECT_THAT(alphaOf(document.pixels, 1), Each(0));
 }
 
+TEST(PsdImport, CutsLayersByTheMasksOfTheirGroups) {
+    // Hides the left column and half of the next one.
+    TestLayer masked = group("masked");
+    addMask(masked, {0, 0, 2, 1}, {0, 102}, 255);
+    TestLayer far = group("far");
+    addMask(far, {3, 0, 4, 1}, {0}, 255);
+    TestLayer damaged = group("damaged");
+    addMask(damaged, {0, 0, 4, 1}, {0}, 0);
+    const TestLayer layer = solidLayer("", {0, 0, 4, 1}, 0, 0, 0);
+    TestLayer clipped = layer;
+    clipped.isClipped = true;
+    const struct {
+        const char* what;
+        std::vector<TestLayer> layers;
+        std::map<std::int32_t, Bytes> alphas;  // by layer id
+    } cases[] = {
+        {"in groups",
+         {groupEnd(), groupEnd(), layer, masked, far, layer},
+         {{2, {0, 102, 255, 0}}, {3, {255, 255, 255, 255}}}},
+        {"clipped in the group",
+         {groupEnd(), layer, clipped, masked},
+         {{1, {0, 102, 255, 255}}, {2, {0, 102, 255, 255}}}},
+        {"clipped to nothing", {groupEnd(), clipped, masked}, {{1, {0, 102, 255, 255}}}},
+        {"clipped to the group",
+         {groupEnd(), layer, masked, clipped},
+         {{1, {0, 102, 255, 255}}, {2, {0, 102, 255, 255}}}},
+        {"with a damaged mask", {groupEnd(), layer, damaged}, {{1, {255, 255, 255, 255}}}},
+    };
+    for (const auto& each : cases) {
+        const PsdDocument document = import({.layers = each.layers, .packing = kRaw});
+        std::map<std::int32_t, Bytes> alphas;
+        for (const auto& [id, pixels] : document.pixels) alphas[id] = alphaOf(document.pixels, id);
+        EXPECT_EQ(alphas, each.alphas) << each.what;
+    }
+}
+
 TEST(PsdImport, LosesOnlyTheDamagedLayersPixels) {
     TestLayer damaged = solidLayer("", {0, 0, 2, 2}, 0, 0, 0);
     damaged.channels[1].samples.resize(3);

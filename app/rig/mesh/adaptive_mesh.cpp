@@ -26,6 +26,13 @@ public:
     const std::uint64_t id;
 };
 
+/// The engine takes nearly transparent pixels for empty ones, and would cut off soft edges.
+void makeVisiblePixelsOpaque(QByteArray& rgba) {
+    char* const bytes = rgba.data();
+    for (qsizetype alpha = 3; alpha < rgba.size(); alpha += 4)
+        if (bytes[alpha]) bytes[alpha] = '\xff';
+}
+
 }  // namespace
 
 void MeshSpacing::setMinSpacing(double spacing) {
@@ -55,8 +62,9 @@ AdaptiveMeshSettings adaptiveMeshDefaults(double area) {
 MeshTooFineError::MeshTooFineError(int vertexCount)
     : runtime_error(canvasMessages().remeshRefusedVerticesVerticesTheLimitIs(vertexCount).toStdString()) {}
 
-std::optional<AdaptiveMeshResult> runAdaptiveMeshJob(const EngineBindings& engine, const AdaptiveMeshJob& job) {
+std::optional<AdaptiveMeshResult> runAdaptiveMeshJob(const EngineBindings& engine, AdaptiveMeshJob job) {
     if (job.width <= 0 || job.height <= 0 || qint64(job.width) * job.height * 4 != job.rgba.size()) return std::nullopt;
+    makeVisiblePixelsOpaque(job.rgba);
     const EngineMesh mesh(engine);
     engine.GenerateAdaptiveMeshFromBufferFFI(mesh.id, reinterpret_cast<const std::uint8_t*>(job.rgba.constData()),
                                              job.width, job.height, float(job.minSpacing), job.padding,

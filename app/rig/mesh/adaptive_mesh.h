@@ -71,7 +71,7 @@ public:
 };
 
 /// None for a picture without a visible part, and for bytes that don't fit the size.
-std::optional<AdaptiveMeshResult> runAdaptiveMeshJob(const EngineBindings& engine, const AdaptiveMeshJob& job);
+std::optional<AdaptiveMeshResult> runAdaptiveMeshJob(const EngineBindings& engine, AdaptiveMeshJob job);
 /// At once, for a small picture that shows what the settings do.
 std::optional<AdaptiveMeshResult> generatePreviewMesh(const EngineBindings& engine, QByteArray rgba, int width, int height,
                                                       const MeshSpacing& spacing);

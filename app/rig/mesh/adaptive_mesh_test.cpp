@@ -58,6 +58,10 @@ TEST(AdaptiveMeshJob, MakesAMeshOfVisiblePixels) {
     EXPECT_NEAR(*most, 208, 3);
     EXPECT_FALSE(mesh->boundary.empty());
 
+    AdaptiveMeshJob faint = job;
+    faint.rgba.fill('\1');
+    EXPECT_EQ(runAdaptiveMeshJob(engine, faint)->vertices, mesh->vertices);
+
     job.width = 99;
     EXPECT_FALSE(runAdaptiveMeshJob(engine, job)) << "bytes of another size";
     job.width = -100;

@@ -215,6 +215,12 @@ std::vector<KeyframeGroup> readGroups(EntryReader& entries) {
 
 }  // namespace
 
+void TrackerDataSet::putGroup(KeyframeGroup group) {
+    OrderedSet<QString> ids;
+    for (const TrackedKeyframe& keyframe : keyframes) ids.insert(keyframe.id);
+    putKeyframeGroup(groups, std::move(group), ids);
+}
+
 void addBundleTrackerEntries(ZipArchive& archive, const TrackerDataSet& set) {
     if (!set.snapshots.empty())
         archive.addLater(kSnapshots, [&set] { return deflateInBlocks(writeVFramesFile(set.snapshots)); });
@@ -238,6 +244,8 @@ TrackerDataSet readTrackerEntries(ZipReader& archive) {
     };
     entries.keepFolder(kAside);
     set.unread = std::move(entries.unread);
+    if (set.unread.empty())  // else their keyframes may be among it
+        for (KeyframeGroup& group : std::exchange(set.groups, {})) set.putGroup(std::move(group));
     return set;
 }
 

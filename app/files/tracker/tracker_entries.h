@@ -30,6 +30,8 @@ struct TrackerDataSet {
 
     /// Whether there is anything to show.
     bool isEmpty() const { return snapshots.empty() && recordings.empty() && keyframes.empty() && groups.empty(); }
+    /// With those of its members that are there; they leave their old groups.
+    void putGroup(KeyframeGroup group);
 };
 
 /// Adds the entries below "tracker/" that the set needs; borrows it until the archive is written.

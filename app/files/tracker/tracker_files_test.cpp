@@ -286,6 +286,16 @@ TEST(TrackerEntries, KeepsTheGroupsOfKeyframesThatItCannotRead) {
     EXPECT_EQ(set.unread.size(), 2u);
 }
 
+TEST(TrackerEntries, AKeyframeIsInOneGroup) {
+    const TrackerDataSet set{.keyframes = {keyframe("a"), keyframe("b")},
+                             .groups = {{.id = "1", .members = {"a"}},
+                                        {.id = "2", .members = {"b", "gone"}},
+                                        {.id = "3", .members = {"gone"}},
+                                        {.id = "4", .members = {"a"}}}};
+    EXPECT_THAT(decodeMocapFile(encodeMocapFile(set)).groups,
+                ElementsAre(KeyframeGroup{.id = "2", .members = {"b"}}, KeyframeGroup{.id = "4", .members = {"a"}}));
+}
+
 TEST(TrackerEntries, PairsWhatIsThere) {
     ZipArchive archive;
     archive.add("tracker/keyframes.vframes", writeVFramesFile(sampleFrames()));

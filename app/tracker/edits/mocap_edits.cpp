@@ -228,7 +228,7 @@ void mergeMocapSet(EditorContext& session, TrackerDataSet set) {
         for (TrackedKeyframe& keyframe : set.keyframes)
             if (!hasId(data.keyframes, keyframe.id)) data.keyframes.push_back(std::move(keyframe));
         for (KeyframeGroup& group : set.groups)
-            if (!hasId(data.groups, group.id)) data.groups.push_back(std::move(group));
+            if (!hasId(data.groups, group.id)) data.putGroup(std::move(group));
     });
 }
 

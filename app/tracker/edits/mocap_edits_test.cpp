@@ -136,6 +136,9 @@ TEST_F(MocapEdits, MergesSets) {
     EXPECT_NE(data.recordings[0].id(), data.recordings[1].id());
     EXPECT_EQ(data.keyframes.size(), 1u);
     EXPECT_EQ(data.groups.size(), 1u);
+    mergeMocapSet(context, {.groups = {{.id = "h", .members = {"k"}}}});
+    EXPECT_THAT(data.groups, testing::ElementsAre(KeyframeGroup{.id = "h", .members = {"k"}}))
+        << "a face is in one group";
 }
 
 }  // namespace

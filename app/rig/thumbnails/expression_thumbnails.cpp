@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
 #include <QCoroTimer>
 #include <QCryptographicHash>
@@ -12,6 +11,7 @@
 #include "app/base/guarded.h"
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_image_cache.h"
+#include "app/document/model/layer_pixel_store.h"
 #include "app/engine/bindings/engine_bindings.h"
 #include "app/engine/context/cover_renderer.h"
 #include "app/engine/context/editor_context.h"
@@ -60,7 +60,7 @@ std::vector<int> withoutPicture(EditorContext& session, LiveModelSession& model)
 
 }  // namespace
 
-QString expressionContentHash(const ExpressionKeyframe& expression) {
+QString expressionContentHash(const ExpressionKeyframe& expression, const ArtworkHashes& artwork) {
     ContentHash hash;
     hash.addLayers(expression.deltas, [&](const std::vector<QPointF>& deltas) {
         for (const QPointF& delta : deltas) {
@@ -74,51 +74,88 @@ QString expressionContentHash(const ExpressionKeyframe& expression) {
     hash.addLayers(expression.clipTargets, [&](const std::vector<int>& targets) {
         for (const int target : targets) hash.add(target);
     });
+    for (const auto& [layer, picture] : artwork) {
+        hash.add(layer);
+        for (const QChar letter : picture) hash.add(letter.unicode());
+    }
     return QStringLiteral("%1:%2:s%3:w").arg(hash.value(), 0, 16).arg(expression.deltas.size()).arg(kLongerSide);
 }
 
 ExpressionThumbnails::ExpressionThumbnails(EditorContext& session, Inputs inputs)
     : session_(session),
       with_(std::move(inputs)),
-      removed_(session.part<ExpressionController>().removed().listen([this](const QString& id) { evict(id); })) {}
+      removed_(session.part<ExpressionController>().removed().listen([this](const QString& id) { evict(id); })),
+      repainted_(session.pixels.listen([this] { forgetArtwork(); })) {}
 
 void ExpressionThumbnails::reset() {
     guard_.renew();
     pictures_.clear();
+    artwork_.reset();
     queue_.clear();
     isWorking_ = false;
 }
 
 QImage ExpressionThumbnails::request(const ExpressionKeyframe& expression) {
-    const auto found = pictures_.find(expression.id);
-    const bool isPresent = found != pictures_.end() && found->second.content == expressionContentHash(expression);
-    if (!isPresent && with_.openModel && queue_.insert(expression.id) && !std::exchange(isWorking_, true))
+    if (!isPresent(expression) && with_.openModel && queue_.insert(expression.id) && !std::exchange(isWorking_, true))
         spawn(makePictures(), "ExpressionThumbnails");
+    const auto found = pictures_.find(expression.id);
     return found == pictures_.end() ? QImage() : found->second.image;
+}
+
+bool ExpressionThumbnails::isPresent(const ExpressionKeyframe& expression) const {
+    const auto found = pictures_.find(expression.id);
+    return artwork_ && found != pictures_.end() &&
+           found->second.content == expressionContentHash(expression, *artwork_);
+}
+
+void ExpressionThumbnails::forgetArtwork() {
+    ++repaints_;
+    artwork_.reset();
+    if (!pictures_.empty()) notifyListeners();  // who shows them asks again
+}
+
+Task<> ExpressionThumbnails::hashArtwork() {
+    const WeakGuard alive = guard_.watch();
+    while (!artwork_) {
+        const int repaints = repaints_;
+        const OrderedMap<int, LayerPixelRecordPtr> records = session_.pixels.records();
+        ArtworkHashes hashes;
+        for (const auto& [layer, record] : records) {
+            const LayerPixelRecordPtr finest = finestOf(record);
+            try {
+                const QString hash = co_await contentHash(finest);
+                hashes.emplace(layer, hash);
+            } catch (const DamagedPixelsError&) {  // it will be another one, or none
+            }
+            if (!alive) co_return;
+        }
+        if (repaints_ == repaints) artwork_ = std::move(hashes);
+    }
 }
 
 Task<> ExpressionThumbnails::makePictures() {
     const WeakGuard alive = guard_.watch();
     co_await QCoro::sleepFor(std::chrono::milliseconds(0));  // all requests of a panel together
     while (alive && !queue_.empty()) {
-        const std::vector<QString> asked(queue_.begin(), queue_.end());
+        co_await hashArtwork();
+        if (!alive) co_return;
+        const ArtworkHashes artwork = *artwork_;
         std::vector<QString> missing;
-        for (const QString& id : asked) {
+        for (const QString& id : std::exchange(queue_, {})) {
             const ExpressionKeyframe* const expression = session_.document.part<ExpressionList>().findById(id);
-            if (expression && !load(id, expressionContentHash(*expression))) missing.push_back(id);
+            if (!expression || isPresent(*expression)) continue;
+            if (!load(id, expressionContentHash(*expression, artwork))) missing.push_back(id);
         }
         try {
-            if (!missing.empty()) co_await render(missing);
+            if (!missing.empty()) co_await render(missing, artwork);
         } catch (...) {
             logCurrentError("ExpressionThumbnails");
         }
-        if (!alive) co_return;
-        for (const QString& id : asked) queue_.erase(id);
     }
     if (alive) isWorking_ = false;
 }
 
-Task<> ExpressionThumbnails::render(std::vector<QString> expressionIds) {
+Task<> ExpressionThumbnails::render(std::vector<QString> expressionIds, ArtworkHashes artwork) {
     const WeakGuard alive = guard_.watch();
     DocumentState& document = session_.document;
     if (!document.layers.document()) co_return;
@@ -138,7 +175,7 @@ Task<> ExpressionThumbnails::render(std::vector<QString> expressionIds) {
     for (const QString& id : expressionIds) {
         const ExpressionKeyframe* const expression = document.part<ExpressionList>().findById(id);
         if (!expression) continue;
-        Picture picture{.content = expressionContentHash(*expression)};
+        Picture picture{.content = expressionContentHash(*expression, artwork)};
         if (!worn.isEmpty()) core.Core_SetExpressionWhole(model->model(), worn, 0);
         worn = id.toUtf8();
         core.Core_SetExpressionWhole(model->model(), worn, 1);

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -19,6 +21,9 @@ class CoverRenderer;
 class LiveModelSession;
 struct EditorContext;
 struct ExpressionKeyframe;
+
+/// The fingerprints of a document's pictures, by layer.
+using ArtworkHashes = std::map<int, QString>;
 
 /// Pictures of a session's expressions: `session.part<ExpressionThumbnails>()`. Listeners hear of each new one.
 class ExpressionThumbnails final : public ChangeNotifier, public EditorPart {
@@ -46,7 +51,10 @@ private:
         QString content{};
     };
     Task<> makePictures();
-    Task<> render(std::vector<QString> expressionIds);
+    Task<> hashArtwork();
+    void forgetArtwork();
+    bool isPresent(const ExpressionKeyframe& expression) const;
+    Task<> render(std::vector<QString> expressionIds, ArtworkHashes artwork);
     void store(const QString& id, Picture picture);
     bool load(const QString& id, const QString& content);
     void save(const QString& id, const Picture& picture) const;
@@ -56,13 +64,16 @@ private:
     EditorContext& session_;
     const Inputs with_;
     std::unordered_map<QString, Picture> pictures_;
+    std::optional<ArtworkHashes> artwork_;  // none while it isn't known
+    int repaints_ = 0;                      // of the artwork
     OrderedSet<QString> queue_;
     bool isWorking_ = false;
     LifetimeGuard guard_;
     Subscription removed_;
+    Subscription repainted_;
 };
 
 /// Equal for expressions that look the same.
-QString expressionContentHash(const ExpressionKeyframe& expression);
+QString expressionContentHash(const ExpressionKeyframe& expression, const ArtworkHashes& artwork);
 
 }  // namespace quillo

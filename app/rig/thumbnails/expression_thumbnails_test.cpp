@@ -94,6 +94,16 @@ TEST(ExpressionThumbnails, ShowTheRigWearingEachExpression) {
     redOf(0), redOf(1);
     ASSERT_TRUE(waitUntil([&] { return redOf(0) >= 0 && redOf(1) >= 0; }));
     EXPECT_EQ(studio.renderer.pictures, 4);
+
+    // Other artwork, in this run and in the next one.
+    const LayerPixelRecordPtr old = studio.pixels.get(kCaged);
+    studio.pixels.put(kCaged, QByteArray(old->pixels().rawSize(), '\7'), old->width(), old->height());
+    redOf(0);
+    EXPECT_TRUE(waitUntil([&] { return redOf(0) >= 0 && studio.renderer.pictures == 5; }));
+    thumbnails = studio.thumbnails();
+    redOf(1);
+    EXPECT_TRUE(waitUntil([&] { return redOf(1) >= 0; }));
+    EXPECT_EQ(studio.renderer.pictures, 6);
 }
 
 TEST(ExpressionThumbnails, AreMadeOfTwoDocumentsAtOnce) {
@@ -107,14 +117,14 @@ TEST(ExpressionThumbnails, AreMadeOfTwoDocumentsAtOnce) {
 }
 
 TEST(ExpressionThumbnails, KnowWhatAnExpressionLooksLike) {
-    EXPECT_EQ(expressionContentHash({}), "11:0:s256:w");
+    EXPECT_EQ(expressionContentHash({}, {}), "11:0:s256:w");
     ExpressionKeyframe expression{.deltas = {{3, {{1, -2}}}}};
-    const QString before = expressionContentHash(expression);
+    const QString before = expressionContentHash(expression, {});
     expression.name = "Smile";
     expression.weightCurve = TimingCurve();
-    EXPECT_EQ(expressionContentHash(expression), before);
+    EXPECT_EQ(expressionContentHash(expression, {}), before);
     expression.appearance.visibility.set(3, false);
-    EXPECT_NE(expressionContentHash(expression), before);
+    EXPECT_NE(expressionContentHash(expression, {}), before);
 }
 
 }  // namespace

@@ -63,7 +63,6 @@ void LiveRig::requestFrame() {
     wake();
     if (std::exchange(frameRequested_, true)) return;
     attach();
-    notifyListeners();
 }
 
 void LiveRig::releaseFrameRequest() {
@@ -74,7 +73,7 @@ void LiveRig::releaseFrameRequest() {
 
 void LiveRig::attach() {
     if (disposed_ || ++attachCount_ > 1) return;
-    listen();
+    followDocument();
     if (with_.budget) with_.budget->add(*this);
     if (model_) {
         if (with_.bases.revision().value() != building_.basisRevisionAtRelease) ++building_.forcesAsked;
@@ -82,6 +81,7 @@ void LiveRig::attach() {
         wake();
     }
     scheduleRebuild();
+    notifyListeners();
 }
 
 void LiveRig::detach() {
@@ -100,7 +100,7 @@ void LiveRig::detach() {
     notifyListeners();
 }
 
-void LiveRig::listen() {
+void LiveRig::followDocument() {
     const auto rebuild = [this] { scheduleRebuild(); };
     const auto upload = [this] {
         if (inUpdate_) return;
@@ -149,6 +149,7 @@ void LiveRig::reset() {
     shownCages_.clear();
     physicsReadLayers_.clear();
     mirrored_ = {};
+    logOnce({});
     scheduleRebuild();
 }
 

@@ -118,7 +118,7 @@ private:
     void dropModel() override;
 
     // Holding
-    void listen();
+    void followDocument();
     void onLayersChange();
     void releaseFrameRequest();
     void forceRebuild();

@@ -24,6 +24,7 @@
 #include "app/settings/theme/theme_tokens.h"
 #include "app/shell/editor/editor_controller.h"
 #include "app/shell/screen/pointer_action.h"
+#include "app/shell/screen/rig_notice.h"
 #include "app/shell/tool_names/tool_names.h"
 #include "app/tools/rulers/canvas_rulers.h"
 #include "app/tools/rulers/mirror_toggle.h"
@@ -93,10 +94,12 @@ void CanvasHost::setEditor(EditorController* editor) {
     painted_.reset();
     document_.clear();
     layers_.stop();
+    rigNotice_.reset();
     showChanges();
     if (!editor_) return;
 
     DocumentState& document = editor_->context().document;
+    rigNotice_ = std::make_unique<RigNotice>(editor_->rig(), document.layers, this);
     const auto follow = [this] { followLayers(); };
     document_.listen(document.layers, follow);
     document_.listen(document.meshes, follow);
@@ -153,6 +156,7 @@ void CanvasHost::layOutView() {
     if (!editor_) return;
     Viewport& view = editor_->context().viewport;
     view.setSize({std::max(width() - view.inset, 0.0), std::max(height() - view.inset, 0.0)});
+    rigNotice_->setGeometry(rect());
     if (!view.fitted) fitSoon();
 }
 

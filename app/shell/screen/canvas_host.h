@@ -65,6 +65,7 @@ private:
 
     std::unique_ptr<CanvasRulers> rulers_;
     std::unique_ptr<QWidget> mirrorToggle_;
+    std::unique_ptr<QWidget> rigNotice_;
 
     DocumentCanvasPainter painter_;
     RepaintSignal layers_;

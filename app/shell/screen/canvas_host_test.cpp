@@ -16,6 +16,7 @@
 #include "app/settings/theme/theme_tokens.h"
 #include "app/shell/editor/editor_testing.h"
 #include "app/shell/screen/pointer_action.h"
+#include "app/ui/kit/text.h"
 
 namespace quillo {
 namespace {
@@ -144,6 +145,24 @@ TEST_F(CanvasHostTest, FitsADocumentThatWasOpenedWhileItWasHidden) {
     host.resize(1128, 428);
     host.show();
     EXPECT_TRUE(QTest::qWaitFor([&] { return view.scale() == 0.3; }));
+}
+
+TEST_F(CanvasHostTest, TellsWhyADocumentHasNoLiveRig) {
+    LayerDocument wide{.width = 100, .height = 100};
+    wide.rootLayers.push_back(
+        std::make_unique<ImageLayer>(LayerFields{.id = 1, .name = "Sky", .width = 20000, .height = 1}, true));
+    context.document.layers.setDocument(std::move(wide));
+    context.pixels.put(1, QByteArray(4 * 20000, '\xff'), 20000, 1);
+    session.editor.setActive(true);
+    const auto told = [&] {
+        const KText* const text = host.findChild<KText*>();
+        return text && text->isVisible() ? text->info().label : QString();
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return told().contains("Sky"); }));
+    context.pixels.put(1, QByteArray(4, '\xff'), 1, 1);
+    session.editor.rig().scheduleRebuild();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return told().isEmpty(); }));
+    EXPECT_TRUE(session.editor.rig().model());
 }
 
 TEST_F(CanvasHostTest, PansWithTheRightButtonWhenThatIsBound) {

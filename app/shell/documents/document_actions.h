@@ -31,6 +31,8 @@ public:
     /// Asks for a place when the document has none yet.
     virtual Task<> save() = 0;
     virtual Task<> saveAs() = 0;
+    /// saveAs() for a document without a place, else save().
+    virtual Task<> saveProject() = 0;
     /// The runtime model of the document in front, where the user wants it.
     virtual Task<> exportRuntime() = 0;
 

@@ -77,6 +77,11 @@ Task<> TabManager::saveAs() {
     if (options) co_await saveDocumentAs(tab, *options);
 }
 
+Task<> TabManager::saveProject() {
+    const bool hasPlace = front()->isOpening || !front()->files().path().isEmpty();
+    return hasPlace ? save() : saveAs();
+}
+
 Task<bool> TabManager::saveTab(DocumentTabPtr tab, BundleSaveOptions options) {
     const QString label = documentMessages().savingProject();
     const bool isReady = co_await untilReady(tab, label);

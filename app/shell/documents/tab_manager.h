@@ -65,6 +65,7 @@ public:
     Task<> save() override;
     /// Asks what to save, too.
     Task<> saveAs() override;
+    Task<> saveProject() override;
     Task<> exportRuntime() override;
 
     // ---- Closing: a changed document is only closed when the user agrees ----

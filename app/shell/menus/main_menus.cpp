@@ -71,7 +71,9 @@ std::vector<KMenuItem> fileMenu(DocumentActions& documents, platform::WindowCont
     };
     add(say.newProjectTitleDots(), &DocumentActions::newProject);
     items.addLine();
-    add(say.saveProject(), &DocumentActions::save);
+    items.add(
+        say.saveProject(), [&documents] { spawn(documents.saveProject(), "file menu"); },
+        shortcutOf(&DocumentActions::save));
     add(say.saveAs(), &DocumentActions::saveAs);
     items.add(accountMessages().saveToCloud(), more.saveToCloud);
     add(say.exportRuntimeTitleDots(), &DocumentActions::exportRuntime);

@@ -24,6 +24,7 @@ struct NotedActions final : DocumentActions {
     Task<> openProjects() override { return note("open"); }
     Task<> save() override { return note("save"); }
     Task<> saveAs() override { return note("save as"); }
+    Task<> saveProject() override { return note("save project"); }
     Task<> exportRuntime() override { return note("export"); }
     Task<> showNext() override { return note("next"); }
     Task<> showPrevious() override { return note("previous"); }
@@ -66,7 +67,7 @@ TEST(MainMenus, offerWhatThereIsSomethingBehind) {
         "Load PNG Folder…, Load mocap, - Your files, - Exit, Settings: Theme, "
         "Info: Check for updates…, About, Send feedback, - Licenses…, Legal…, ");
     for (const int index : {0, 2, 3, 5, 6, 7}) menus[0].items[std::size_t(index)].onTap();
-    EXPECT_EQ(documents.done.join(", "), "new, save, save as, export, open, import");
+    EXPECT_EQ(documents.done.join(", "), "new, save project, save as, export, open, import");
     EXPECT_EQ(menus[0].items[3].shortcut, "Ctrl+Shift+S");
     menus[1].items[0].onTap();
     EXPECT_EQ(opened, "theme");

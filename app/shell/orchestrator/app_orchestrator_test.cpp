@@ -52,6 +52,7 @@ struct LoggingDocuments : DocumentActions {
     Task<> openProjects() override { return log("choose"); }
     Task<> save() override { return log("save"); }
     Task<> saveAs() override { return log("save as"); }
+    Task<> saveProject() override { return log("save project"); }
     Task<> exportRuntime() override { return log("export"); }
     Task<> showNext() override { return log("next"); }
     Task<> showPrevious() override { return log("previous"); }

@@ -63,14 +63,18 @@ View StartPage::build() {
             .height(theme.sizes.rowSpacious);
     };
     const auto& say = documentMessages();
+    watch(documents_);
+    const bool isBegun = !watch(documents_.front()->files()).path().isEmpty();  // and lacks only its artwork
+    View first = column({.gap = theme.spacing.xs},
+                        {entry("plus", say.newProjectTitleDots(), [this] { return documents_.newProject(); }, !isBegun),
+                         entry("folder-open", say.openProject(), [this] { return documents_.openProjects(); })});
+    View second = column({.gap = theme.spacing.xs},
+                         {entry("layers", say.importPsd(), [this] { return documents_.importArtwork(); }, isBegun),
+                          entry("images", say.loadPngFolder(), [this] { return importPngFolder(documents_); })});
+    if (isBegun) std::swap(first, second);
     return row({.pack = Align::Center, .align = Align::Center, .fill = theme.colors.bgCanvas},
                {column({.gap = theme.spacing.xs},
-                       {view<StudioSign>(),
-                        space(theme.spacing.lg),
-                        entry("plus", say.newProjectTitleDots(), [this] { return documents_.newProject(); }, true),
-                        entry("folder-open", say.openProject(), [this] { return documents_.openProjects(); }),
-                        entry("layers", say.importPsd(), [this] { return documents_.importArtwork(); }),
-                        entry("images", say.loadPngFolder(), [this] { return importPngFolder(documents_); })})
+                       {view<StudioSign>(), space(theme.spacing.lg), std::move(first), std::move(second)})
                     .width(kWidth)});
 }
 

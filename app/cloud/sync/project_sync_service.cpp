@@ -93,16 +93,17 @@ Task<> ProjectSyncService::push(PushRequest request) {
     const WeakGuard alive = guard_.watch();
     const int signIn = with_.cloud.account().signInNumber();
     PushOutcome outcome;
-    bool isSuperseded = false;
     try {
         outcome.result = co_await pushVersion(request);
     } catch (...) {
         if (!alive) co_return;
-        // An autosave goes when the artist saves, which is pushed in its place.
-        isSuperseded = !request.isManual && !QFile::exists(request.path);
         outcome.error = cloudErrorText();
         logCurrentError("ProjectSyncService: push failed");
     }
+    if (!alive) co_return;
+    // An autosave goes when the artist saves, which is pushed in its place.
+    const bool mayBeGone = !outcome.result && !request.isManual;
+    const bool isSuperseded = mayBeGone && !co_await runInBackground(readFileStamp, request.path);
     if (!alive) co_return;
     if (outcome.result) {
         lastResult_ = outcome.result;

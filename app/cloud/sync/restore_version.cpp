@@ -76,8 +76,10 @@ Task<int> ProjectSyncService::restoreToFile(QString cloudProjectId, QString targ
     } catch (...) {
         failure = std::current_exception();
     }
-    if (alive && !failure && newestSince)
-        co_await readProjectFile(targetPath, restored.projectId, readFileStamp(targetPath));
+    if (alive && !failure && newestSince) {
+        const std::optional<FileStamp> stamp = co_await runInBackground(readFileStamp, targetPath);
+        if (alive) co_await readProjectFile(targetPath, restored.projectId, stamp);
+    }
     if (alive && !failure && newestSince)
         remember(restored.projectId, {cloudProjectId, seq, known_[targetPath].manifestSha256, *newestSince});
     if (alive) setStatus({});

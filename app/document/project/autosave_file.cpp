@@ -6,6 +6,8 @@
 #include <QDir>
 #include <QFile>
 
+#include "app/base/background.h"
+#include "app/base/slow_drives.h"
 #include "app/document/project/file_names.h"
 
 namespace quillo {
@@ -42,6 +44,14 @@ bool isAutosaveOf(const QString& name, const QString& autosaveName) {
 void AutosaveFile::remove() {
     if (exists()) deleteFileQuietly(path);
     *this = {};
+}
+
+Task<> removeAutosave(AutosaveFile file) {
+    const QString path = file.path;
+    if (path.isEmpty()) co_return;
+    Task<> removal = runInBackground([](AutosaveFile file) { file.remove(); }, std::move(file));
+    const bool isThere = co_await isAnswering(path);
+    if (isThere) co_await std::move(removal);
 }
 
 std::vector<AutosaveFile> takeLeftAutosaves(const QString& projectPath) {

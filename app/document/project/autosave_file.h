@@ -7,6 +7,7 @@
 
 #include <QString>
 
+#include "app/base/task.h"
 #include "app/files/bundle/project_bundle.h"
 
 namespace quillo {
@@ -20,6 +21,9 @@ struct AutosaveFile {
     bool exists() const { return lock.isOf(path); }
     void remove();
 };
+
+/// In the background. Waits for it, unless the drive doesn't answer.
+Task<> removeAutosave(AutosaveFile file);
 
 /// The autosaves of a project that nobody has open, the youngest first.
 std::vector<AutosaveFile> takeLeftAutosaves(const QString& projectPath);

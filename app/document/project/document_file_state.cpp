@@ -1,11 +1,28 @@
 #include "app/document/project/document_file_state.h"
 
+#include "app/base/background.h"
+#include "app/base/slow_drives.h"
+
 namespace quillo {
 
 void DocumentFileState::setPath(QString path) {
     if (path == path_) return;
     path_ = std::move(path);
     notifyListeners();
+}
+
+Task<bool> DocumentFileState::isFileAsKnown() const {
+    const QString path = path_;
+    const std::optional<FileStamp> known = fileStamp;
+    const bool isThere = known && co_await isAnswering(path);
+    if (!isThere) co_return false;
+    const std::optional<FileStamp> present = co_await runInBackground(readFileStamp, path);
+    co_return present == known;
+}
+
+Task<bool> DocumentFileState::needsAutosave() const {
+    if (!isModified() || edits_ != autosavedEdits_) co_return isModified();
+    co_return autosaveNeedsFile && !co_await isFileAsKnown();
 }
 
 void DocumentFileState::markModified() {
@@ -48,6 +65,7 @@ void DocumentFileState::reset() {
     guard_.renew();
     artworkPath.clear();
     projectId.clear();
+    place.clear();
     fileStamp.reset();
     isFileDamaged = false;
     rememberSavedMocap(edits_);

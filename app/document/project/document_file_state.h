@@ -9,6 +9,7 @@
 
 #include "app/base/change_notifier.h"
 #include "app/base/lifetime_guard.h"
+#include "app/base/task.h"
 #include "app/document/project/autosave_file.h"
 
 namespace quillo {
@@ -23,12 +24,13 @@ class DocumentFileState : public ChangeNotifier {
 public:
     const QString& path() const { return path_; }  // of the project file; empty for a new document
     void setPath(QString path);
+    QString place{};  // filePlaceOf() that path as the file was opened or saved here
 
     QString artworkPath{};  // what the document was made from; empty when unknown
     QString projectId{};
     std::optional<FileStamp> fileStamp{};  // of the project file as it was opened or saved here
-    /// False once somebody else has replaced or removed it: what was saved there may be nowhere else.
-    bool isFileAsKnown() const { return fileStamp && fileStamp == readFileStamp(path_); }
+    /// False once somebody else has replaced or removed it, or its drive is gone: what was saved there may be nowhere else.
+    Task<bool> isFileAsKnown() const;
     bool isFileDamaged = false;            // it holds more than could be read: the next save keeps it beside the new one
     AutosaveFile autosave{};               // this document's own, if there is one
     bool autosaveNeedsFile = false;        // it has only the pictures that the project file lacks
@@ -40,9 +42,7 @@ public:
     /// The same for an edit of what the tracker gave.
     void markMocapModified();
     bool isModified() const { return edits_ != savedEdits_; }
-    bool needsAutosave() const {
-        return isModified() && (edits_ != autosavedEdits_ || (autosaveNeedsFile && !isFileAsKnown()));
-    }
+    Task<bool> needsAutosave() const;
 
     /// How far the document was edited. Take it when you gather what you save: edits made while the file is
     /// written are not in it, and leave the document modified.

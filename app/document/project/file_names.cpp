@@ -4,6 +4,9 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include "app/base/background.h"
+#include "app/base/slow_drives.h"
+
 namespace quillo {
 
 QString displayNameOf(const QString& path) {
@@ -12,6 +15,19 @@ QString displayNameOf(const QString& path) {
     name = name.sliced(name.lastIndexOf(u'/') + 1);
     const qsizetype dot = name.lastIndexOf(u'.');
     return dot > 0 ? name.first(dot) : name;
+}
+
+QString filePlaceOf(const QString& path) {
+    const QFileInfo file(path);
+    if (file.exists()) return file.canonicalFilePath();
+    const QString folder = QFileInfo(file.absolutePath()).canonicalFilePath();
+    return folder.isEmpty() ? QDir::cleanPath(file.absoluteFilePath()) : QDir(folder).filePath(file.fileName());
+}
+
+Task<QString> findPlace(QString path) {
+    const bool isThere = co_await isAnswering(path);
+    if (!isThere) co_return QString(path);
+    co_return co_await runInBackground(filePlaceOf, path);
 }
 
 QString projectFileNameFor(const QString& path) { return displayNameOf(path) + QStringLiteral(".qilproject"); }

@@ -2,12 +2,17 @@
 
 // How the files of a document are named and shown.
 
-#include <QString>
+#include "app/base/task.h"
 
 namespace quillo {
 
 /// The file name without folders and without its last extension. Takes paths of every system.
 QString displayNameOf(const QString& path);
+
+/// The same for every path that leads to a file; also for one that isn't there, or no longer.
+QString filePlaceOf(const QString& path);
+/// Asked in the background; the path itself when its drive doesn't answer.
+Task<QString> findPlace(QString path);
 
 /// Names to suggest for what is saved of a document that came from `path`.
 QString projectFileNameFor(const QString& path);  // "face.qilproject"

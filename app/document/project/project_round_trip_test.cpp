@@ -137,7 +137,7 @@ TEST_F(ProjectRoundTrip, AutosavesHoldOnlyChangedTextures) {
     files.markModified();  // while the file was written
     files.rememberSavedPixels(saved.pixels);
     files.markSaved(saved.edits);
-    EXPECT_TRUE(files.needsAutosave());
+    EXPECT_TRUE(valueOf(files.needsAutosave()));
 
     editor.pixels.put(kMouth, QByteArray(4 * 16 * 16, 'm'), 16, 16);
     const BundleSaveOptions options{

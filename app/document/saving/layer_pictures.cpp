@@ -6,6 +6,7 @@
 #include <QImage>
 
 #include "app/base/background.h"
+#include "app/base/slow_drives.h"
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_pixel_store.h"
 #include "app/document/open/layered_artwork.h"
@@ -64,7 +65,11 @@ WantedPicture::WantedPicture(const ImageLayer& layer, std::optional<QString> has
       hash(std::move(hash)),
       readAt(std::max(layer.downsampleFactor, 1)) {}
 
-bool isReadableArtwork(const QString& path) { return isLayeredArtworkPath(path) && QFileInfo(path).isFile(); }
+Task<bool> isReadableArtwork(QString path) {
+    const bool isThere = isLayeredArtworkPath(path) && co_await isAnswering(path);
+    if (!isThere) co_return false;
+    co_return co_await runInBackground([](const QString& path) { return QFileInfo(path).isFile(); }, path);
+}
 
 Task<std::map<int, LayerPixels>> readWantedPictures(const EngineWorkerService& workers, QString path, int factor,
                                                     std::vector<WantedPicture> wanted) {

@@ -31,7 +31,7 @@ struct WantedPicture {
 };
 
 /// Whether there is artwork that has pictures in any resolution.
-bool isReadableArtwork(const QString& path);
+Task<bool> isReadableArtwork(QString path);
 
 /// Those pictures that a PSD file has, at 1/`factor` of their size. The file may have been changed: a layer is the same
 /// when it has the same number and place, and the same name or picture. Throws what loadPsdArtwork() throws.

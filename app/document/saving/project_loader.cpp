@@ -46,13 +46,15 @@ QString refusalText() {
 }
 
 struct ReadProject {
+    std::optional<FileStamp> stamp{};  // of the project file
+    QString place{};
     ProjectBundle bundle{};
     std::set<int> savedLayers{};  // whose pixels are those of the project file
     bool isFileDamaged = false;   // the project file, of which this is the autosave
 };
 
 ReadProject readProject(const QString& path) {
-    ReadProject project{.bundle = readProjectBundle(path)};
+    ReadProject project{.stamp = readFileStamp(path), .place = filePlaceOf(path), .bundle = readProjectBundle(path)};
     for (const BundleLayerRecord& layer : project.bundle.layers)
         if (layer.hasPixels()) project.savedLayers.insert(layer.layerId);
     return project;
@@ -73,12 +75,13 @@ bool isWhole(const QString& path, std::size_t textures) {
 /// The textures that the autosave lacks are the project file's, and so are their sizes: it may have been saved since, at
 /// another resolution or with other layers. An autosave is worth opening even when its project file can't be read any more.
 ReadProject readAutosave(const QString& path, const QString& projectPath) {
-    ReadProject project{.bundle = readProjectBundle(path)};
+    ReadProject project{
+        .stamp = readFileStamp(projectPath), .place = filePlaceOf(projectPath), .bundle = readProjectBundle(path)};
     try {
         std::map<int, DeflatedBytes> textures = readBundleTextures(projectPath);
         project.isFileDamaged = !isWhole(projectPath, textures.size());
         const std::map<int, ToldPicture> own = readToldPictures(path), saved = readToldPictures(projectPath);
-        const bool isAsItWas = readRecoveryOf(path) == readFileStamp(projectPath);
+        const bool isAsItWas = readRecoveryOf(path) == project.stamp;
         for (BundleLayerRecord& layer : project.bundle.layers) {
             const auto found = saved.find(layer.layerId);
             if (layer.hasPixels() || found == saved.end()) continue;
@@ -165,7 +168,6 @@ Task<bool> ProjectLoader::loadProject(EditorSession& session, QString path, Auto
 
 Task<> ProjectLoader::load(EditorSession& session, QString path, AutosaveFile recovery) {
     const WeakGuard alive = session.watch();
-    const std::optional<FileStamp> stamp = readFileStamp(path);
     ReadProject read;
     if (recovery.path.isEmpty()) {
         read = co_await runInBackground(readProject, path);
@@ -188,7 +190,8 @@ Task<> ProjectLoader::load(EditorSession& session, QString path, AutosaveFile re
     files.projectId = projectId.isEmpty() ? makeUuidV4() : projectId;
     files.cloudProjectId.set(cloudProjectId);
     files.cover.set(cover);
-    files.fileStamp = stamp;
+    files.place = read.place;
+    files.fileStamp = read.stamp;
     files.isFileDamaged = read.isFileDamaged || !leftOut.isEmpty();
     files.autosave = recovery;
     files.rememberSavedPixels(savedPixels(session.context().pixels, read.savedLayers));
@@ -243,7 +246,8 @@ Task<> ProjectLoader::mendPictures(EditorSession& session) {
 
 /// Gives layers the artwork's pictures, where it has them.
 Task<> ProjectLoader::fillFromArtwork(EditorSession& session, QString path, std::vector<WantedPicture> wanted) {
-    if (wanted.empty() || !isReadableArtwork(path)) co_return;
+    const bool isReadable = !wanted.empty() && co_await isReadableArtwork(path);
+    if (!isReadable) co_return;
     const int factor = std::ranges::min(wanted, {}, &WantedPicture::readAt).readAt;
     try {
         co_await takeFromArtwork(session, path, factor, std::move(wanted));
@@ -339,7 +343,8 @@ Task<bool> ProjectLoader::isAllInArtwork(EditorSession& session) {
     for (const auto& [id, record] : context.pixels.records())
         if (const auto* layer = layerAs<ImageLayer>(context.document.layers.layerNodeById(id)))
             all.emplace_back(*layer, finestOf(record)->pixels().hash);
-    if (!isReadableArtwork(path)) co_return all.empty();
+    const bool isReadable = co_await isReadableArtwork(path);
+    if (!isReadable) co_return all.empty();
     try {
         constexpr int kSmall = 8;  // only which ones there are counts
         const std::size_t count = all.size();
@@ -359,10 +364,11 @@ Task<> ProjectLoader::reloadLayersAtResolution(EditorSession& session, int facto
     if (factor == layers.workingResolution()) co_return;
     if (!layers.document()) co_return layers.setWorkingResolution(factor);
     const QString path = context.document.part<DocumentFileState>().artworkPath;
-    const bool hasArtwork = isReadableArtwork(path);
+    const LoadingScope loading(session);
+    const bool hasArtwork = co_await isReadableArtwork(path);
+    if (!alive || !layers.document()) co_return;
     if (!hasArtwork && factor > layers.workingResolution()) co_return;
 
-    const LoadingScope loading(session);
     QString refusal;
     try {
         std::vector<WantedPicture> wanted;

@@ -1,16 +1,20 @@
 #include "app/document/saving/project_saver.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
+#include <cstring>
 
 #include <QCoroFuture>
-#include <QFileInfo>
-#include <QScopeGuard>
+#include <QPromise>
 
 #include "app/base/background.h"
+#include "app/base/files.h"
 #include "app/base/guarded.h"
 #include "app/base/ids.h"
 #include "app/base/log.h"
+#include "app/base/ordered_set.h"
+#include "app/base/slow_drives.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
 #include "app/document/project/file_names.h"
@@ -35,50 +39,84 @@ QSize coverSizeOf(EditorSession& session) {
 
 DocumentFileState& filesOf(EditorSession& session) { return session.context().document.part<DocumentFileState>(); }
 
+struct DocumentFile {
+    QString path{};
+    QString place{};
+    std::optional<FileStamp> stamp{};
+    bool isDamaged = false;
+};
+
+DocumentFile fileOf(const DocumentFileState& files, const BundleSaveOptions& options) {
+    return {.path = files.path(),
+            .place = files.place,
+            .stamp = options.agreed ? options.agreed : files.fileStamp,
+            .isDamaged = files.isFileDamaged};
+}
+
 /// A document's own file may have been saved by another studio since; about any other the artist was asked.
-ReplacedFile replacedBy(const DocumentFileState& files, const QString& path, const BundleSaveOptions& options) {
-    if (path != files.path() && QFileInfo(path) != QFileInfo(files.path())) return {};
-    ReplacedFile replaced{.isKnown = true, .stamp = options.agreed ? options.agreed : files.fileStamp};
-    if (files.isFileDamaged) replaced.keptAt = freeDamagedPathFor(path);
+ReplacedFile replacedBy(const DocumentFile& own, const QString& path) {
+    if (path != own.path && filePlaceOf(path) != own.place) return {};
+    ReplacedFile replaced{.isKnown = true, .stamp = own.stamp};
+    if (own.isDamaged) replaced.keptAt = freeDamagedPathFor(path);
     return replaced;
 }
 
-void removeLeftAutosaves(const QString& projectPath) {
-    for (AutosaveFile& autosave : takeLeftAutosaves(projectPath)) autosave.remove();
+struct WrittenProject {
+    FileStamp stamp;
+    QString place;
+};
+
+WrittenProject writeProject(const QString& path, ProjectBundle bundle, const DocumentFile& own) {
+    const ReplacedFile replaced = replacedBy(own, path);
+    const WrittenFile written = writeProjectBundle(path, std::move(bundle), replaced);
+    if (!replaced.isKnown)  // they are of the project that was replaced
+        for (AutosaveFile& autosave : takeLeftAutosaves(path)) autosave.remove();
+    return {written.stamp, filePlaceOf(path)};
 }
 
 [[noreturn]] void throwSessionEnded() { throw std::runtime_error("the document was closed"); }
 
 }  // namespace
 
+/// A write to a file, and whoever waits for it.
+struct ProjectSaver::Turn {
+    QPromise<void> done{};
+    std::exception_ptr failure{};
+    bool isAwaited = true;  // false: it was told as failed, since the drive doesn't answer
+};
+
 // ---- What the app saves ----
 
 Task<> ProjectSaver::saveDocumentToPath(EditorSession& session, QString path, BundleSaveOptions options) {
-    const WeakGuard alive = session.watch();
-    const std::function<Task<>()> save = [&]() -> Task<> {
-        if (!alive) throwSessionEnded();
-        const QString before = filesOf(session).path();
-        const ReplacedFile replaced = replacedBy(filesOf(session), path, options);
-        ProjectContent content = co_await collectInSteps(session, options, true);
-        const WrittenFile written =
-            co_await runInBackground(writeProjectBundle, path, std::move(content.bundle), replaced);
-        if (!replaced.isKnown) removeLeftAutosaves(path);  // of a project that was replaced
-        // An autosave under way would else come back after its removal.
-        co_await waitForWrites(autosavePathOf(before));
-        if (!alive) co_return;
-
-        DocumentFileState& files = filesOf(session);
-        files.setPath(path);
-        files.fileStamp = written.stamp;
-        files.isFileDamaged = false;
-        files.rememberSavedMocap(options.includeMocap ? std::optional(content.edits) : std::nullopt);
-        files.rememberSavedPixels(content.pixels);
-        files.autosave.remove();
-        files.markAutosaved(content.edits);  // later edits were only in the file just removed
-        files.markSaved(content.edits);
-        notifyBundleWritten(files, path, true);
+    const Write write = [=, this, &session, alive = session.watch()](const Turn& turn) {
+        return writeDocument(session, alive, path, options, turn);
     };
-    co_await inTurn(path, save);
+    co_await inTurn(path, write);
+}
+
+Task<> ProjectSaver::writeDocument(EditorSession& session, WeakGuard alive, QString path, BundleSaveOptions options,
+                                   const Turn& turn) {
+    if (!alive) throwSessionEnded();
+    const DocumentFile own = fileOf(filesOf(session), options);
+    ProjectContent content = co_await collectInSteps(session, options, true);
+    const WrittenProject written = co_await runInBackground(writeProject, path, std::move(content.bundle), own);
+    // An autosave under way would else come back after its removal.
+    if (alive && path == own.path) co_await waitForWrites(autosavePathOf(path));
+    if (!alive) co_return;
+
+    DocumentFileState& files = filesOf(session);
+    if (!turn.isAwaited && path != files.path()) co_return;
+    files.setPath(path);
+    files.place = written.place;
+    files.fileStamp = written.stamp;
+    files.isFileDamaged = false;
+    files.rememberSavedMocap(options.includeMocap ? std::optional(content.edits) : std::nullopt);
+    files.rememberSavedPixels(content.pixels);
+    AutosaveFile autosave = std::exchange(files.autosave, {});
+    files.markAutosaved(content.edits);  // later edits were only in the file about to be removed
+    files.markSaved(content.edits);
+    notifyBundleWritten(files, path, true);
+    co_await removeAutosave(std::move(autosave));
 }
 
 Task<> ProjectSaver::saveAndWaitForSync(EditorSession& session, QString path, BundleSaveOptions options) {
@@ -87,26 +125,28 @@ Task<> ProjectSaver::saveAndWaitForSync(EditorSession& session, QString path, Bu
 }
 
 Task<> ProjectSaver::saveEmptyProject(EditorSession& session, QString path) {
-    DocumentState& document = session.context().document;
-    if (document.layers.document()) throw std::logic_error("a new project begins in an empty session");
-    const WeakGuard alive = session.watch();
+    if (session.context().document.layers.document())
+        throw std::logic_error("a new project begins in an empty session");
     const LoadingScope loading(session);  // nothing else is opened here meanwhile
-    const QString projectId = makeUuidV4();
-    WrittenFile written;
-    const std::function<Task<>()> write = [&]() -> Task<> {
-        if (!alive) throwSessionEnded();
-        ProjectBundle bundle{.projectId = projectId,
-                             .cloudProjectId = filesOf(session).cloudProjectId.value(),
-                             .sections = sections_.write(document)};
-        const ReplacedFile any;  // the artist was asked
-        written = co_await runInBackground(writeProjectBundle, path, std::move(bundle), any);
+    const Write write = [=, this, &session, alive = session.watch()](const Turn& turn) {
+        return writeEmptyProject(session, alive, path, turn);
     };
     co_await inTurn(path, write);
-    removeLeftAutosaves(path);  // of the project that was replaced
-    if (!alive) co_return;
+}
+
+Task<> ProjectSaver::writeEmptyProject(EditorSession& session, WeakGuard alive, QString path, const Turn& turn) {
+    if (!alive) throwSessionEnded();
+    const QString projectId = makeUuidV4();
+    ProjectBundle bundle{.projectId = projectId,
+                         .cloudProjectId = filesOf(session).cloudProjectId.value(),
+                         .sections = sections_.write(session.context().document)};
+    const DocumentFile none;
+    const WrittenProject written = co_await runInBackground(writeProject, path, std::move(bundle), none);
+    if (!alive || !turn.isAwaited) co_return;
 
     DocumentFileState& files = filesOf(session);
     files.projectId = projectId;
+    files.place = written.place;
     files.fileStamp = written.stamp;
     files.rememberSavedPixels({});
     files.setPath(path);
@@ -116,24 +156,32 @@ Task<> ProjectSaver::saveEmptyProject(EditorSession& session, QString path) {
 Task<bool> ProjectSaver::autosaveDocument(EditorSession& session) {
     const QString project = filesOf(session).path();
     if (project.isEmpty() || !session.context().document.layers.document()) co_return false;
-    const WeakGuard alive = session.watch();
-    AutosaveFile written;
-    const std::function<Task<>()> write = [&]() -> Task<> {
-        if (!alive) throwSessionEnded();
-        const BundleSaveOptions options{.includeTextures = !filesOf(session).isFileAsKnown(),
-                                        .changedTexturesOnly = true,
-                                        .recoveryOf = filesOf(session).fileStamp};
-        ProjectContent content = co_await collectInSteps(session, options, false);
-        const AutosaveFile own = filesOf(session).autosave;
-        written = co_await runInBackground(writeAutosave, project, own, std::move(content.bundle));
-        if (!alive) co_return;
-        filesOf(session).autosave = written;
-        filesOf(session).autosaveNeedsFile = !options.includeTextures;
-        filesOf(session).markAutosaved(content.edits);
+    const Write write = [=, this, &session, alive = session.watch()](const Turn&) {
+        return writeAutosaveOf(session, alive, project);
     };
     co_await inTurn(autosavePathOf(project), write);
-    if (alive) notifyBundleWritten(filesOf(session), written.path, false);
     co_return true;
+}
+
+Task<> ProjectSaver::writeAutosaveOf(EditorSession& session, WeakGuard alive, QString project) {
+    if (!alive) throwSessionEnded();
+    const bool hasPictures = co_await filesOf(session).isFileAsKnown();
+    if (!alive) throwSessionEnded();
+    const BundleSaveOptions options{
+        .includeTextures = !hasPictures, .changedTexturesOnly = true, .recoveryOf = filesOf(session).fileStamp};
+    ProjectContent content = co_await collectInSteps(session, options, false);
+    if (!alive) throwSessionEnded();
+    const AutosaveFile own = filesOf(session).autosave;
+    AutosaveFile written = co_await runInBackground(writeAutosave, project, own, std::move(content.bundle));
+    if (!alive || filesOf(session).path() != project) {  // nobody needs it any more
+        co_await removeAutosave(std::move(written));
+        co_return;
+    }
+    DocumentFileState& files = filesOf(session);
+    files.autosave = written;
+    files.autosaveNeedsFile = hasPictures;
+    files.markAutosaved(content.edits);
+    notifyBundleWritten(files, written.path, false);
 }
 
 Task<QByteArray> ProjectSaver::renderCover(EditorSession& session) {
@@ -150,34 +198,55 @@ Task<QByteArray> ProjectSaver::renderCover(EditorSession& session) {
 // ---- Writing ----
 
 Task<> ProjectSaver::finishWrites() {
-    while (!pending_.empty()) {
-        const QFuture<void> write = pending_.begin()->second->future();
-        co_await write;
+    OrderedSet<QString> stuck;
+    for (;;) {
+        const auto next =
+            std::ranges::find_if(pending_, [&](const auto& write) { return !stuck.contains(write.first); });
+        if (next == pending_.end()) co_return;
+        const QString path = next->first;
+        const QFuture<void> write = next->second->done.future();
+        const bool isDone = co_await isDoneWhileAnswering(write, path);
+        if (!isDone) stuck.insert(path);
     }
 }
 
 Task<> ProjectSaver::waitForWrites(QString path) {
     for (auto found = pending_.find(path); found != pending_.end(); found = pending_.find(path)) {
-        const QFuture<void> write = found->second->future();
+        const QFuture<void> write = found->second->done.future();
         co_await write;
     }
 }
 
 /// Begins when the writes before are done.
-Task<> ProjectSaver::inTurn(QString path, std::function<Task<>()> write) {
-    const auto turn = std::make_shared<QPromise<void>>();
-    turn->start();
-    const std::shared_ptr<QPromise<void>> earlier = std::exchange(pending_[path], turn);
-    const auto finish = qScopeGuard([&] {
-        if (const auto latest = pending_.find(path); latest != pending_.end() && latest->second == turn)
-            pending_.erase(latest);
-        turn->finish();
-    });
+Task<> ProjectSaver::inTurn(QString path, Write write) {
+    const auto turn = std::make_shared<Turn>();
+    turn->done.start();
+    const std::shared_ptr<Turn> earlier = std::exchange(pending_[path], turn);
+    spawn(takeTurn(path, turn, earlier, write), "ProjectSaver");
+    const QFuture<void> done = turn->done.future();
+    const bool isDone = co_await isDoneWhileAnswering(done, path);
+    turn->isAwaited = isDone;
+    if (!isDone) throw FileError(QStringLiteral("write"), path, QString::fromLocal8Bit(std::strerror(ETIMEDOUT)));
+    if (turn->failure) std::rethrow_exception(turn->failure);
+}
+
+/// Whoever gave up waiting needs no write that hasn't begun.
+Task<> ProjectSaver::takeTurn(QString path, std::shared_ptr<Turn> turn, std::shared_ptr<Turn> earlier, Write write) {
+    const WeakGuard alive = guard_.watch();
     if (earlier) {
-        const QFuture<void> done = earlier->future();
+        const QFuture<void> done = earlier->done.future();
         co_await done;
     }
-    co_await write();
+    try {
+        if (turn->isAwaited) co_await write(*turn);
+    } catch (...) {
+        turn->failure = std::current_exception();
+        if (!turn->isAwaited) logCurrentError("ProjectSaver");
+    }
+    if (!alive) co_return;
+    if (const auto latest = pending_.find(path); latest != pending_.end() && latest->second == turn)
+        pending_.erase(latest);
+    turn->done.finish();
 }
 
 Task<ProjectContent> ProjectSaver::collectInSteps(EditorSession& session, BundleSaveOptions options, bool endsEdits) {

@@ -1,10 +1,10 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <unordered_map>
 
-#include <QPromise>
-
+#include "app/base/lifetime_guard.h"
 #include "app/base/task.h"
 #include "app/document/project/save_project.h"
 
@@ -28,7 +28,8 @@ public:
 
     /// Makes `path` the document's file. Throws what kept the file from being written; the file and the document's
     /// state are then as before: FileChangedError when the document's own file was written by another program and
-    /// `options` don't agree to that. Also throws when the session ends before its turn.
+    /// `options` don't agree to that. Also throws when the session ends before its turn, and when the drive no longer
+    /// answers: the write then goes on, and counts if it ends well while the document still lies there.
     Task<> saveDocumentToPath(EditorSession& session, QString path, BundleSaveOptions options = {});
 
     /// The same, and waits until the cloud has the file, too.
@@ -45,13 +46,21 @@ public:
     /// A picture of the document as its files show it: a PNG, or nothing.
     Task<QByteArray> renderCover(EditorSession& session);
 
-    /// Done when no write is under way.
+    /// Done when no write is under way, but for those whose drive doesn't answer.
     Task<> finishWrites();
 
 private:
+    struct Turn;
+    using Write = std::function<Task<>(const Turn& turn)>;
+
+    Task<> writeDocument(EditorSession& session, WeakGuard alive, QString path, BundleSaveOptions options,
+                         const Turn& turn);
+    Task<> writeEmptyProject(EditorSession& session, WeakGuard alive, QString path, const Turn& turn);
+    Task<> writeAutosaveOf(EditorSession& session, WeakGuard alive, QString project);
     Task<ProjectContent> collectInSteps(EditorSession& session, BundleSaveOptions options, bool endsEdits);
     ProjectContent collectContent(EditorSession& session, const BundleSaveOptions& options);
-    Task<> inTurn(QString path, std::function<Task<>()> write);
+    Task<> inTurn(QString path, Write write);
+    Task<> takeTurn(QString path, std::shared_ptr<Turn> turn, std::shared_ptr<Turn> earlier, Write write);
     Task<> waitForWrites(QString path);
     Task<> prepareCover(EditorSession& session);
     QImage renderProjectCover(EditorSession& session);
@@ -59,7 +68,8 @@ private:
 
     const ProjectSections& sections_;
     CoverRenderer* const covers_;
-    std::unordered_map<QString, std::shared_ptr<QPromise<void>>> pending_;  // the latest write to each path
+    std::unordered_map<QString, std::shared_ptr<Turn>> pending_;  // the latest write to each path
+    LifetimeGuard guard_;
 };
 
 }  // namespace quillo

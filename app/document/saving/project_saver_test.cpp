@@ -69,7 +69,7 @@ TEST_F(ProjectSaverTest, ADocumentSavedElsewhereMeanwhileStillNeedsItsAutosave) 
     finish(std::move(saving));
     finish(std::move(autosaving));
     EXPECT_EQ(filesOf(session).path(), copy);
-    EXPECT_TRUE(filesOf(session).needsAutosave());
+    EXPECT_TRUE(valueOf(filesOf(session).needsAutosave()));
 }
 
 TEST_F(ProjectSaverTest, WaitsForTheCloud) {

@@ -2,7 +2,6 @@
 
 #include <QFileInfo>
 
-#include "app/base/background.h"
 #include "app/base/json_record.h"
 #include "app/document/model/layer_tree.h"
 #include "app/files/bundle/bundle_format.h"
@@ -58,13 +57,13 @@ std::map<int, ToldPicture> readToldPictures(const QString& projectPath) {
     return pictures;
 }
 
-Task<std::vector<RecoveryCandidate>> findAutosaves(QString projectPath) {
+std::vector<RecoveryCandidate> findAutosaves(const QString& projectPath) {
     const std::optional<FileStamp> project = readFileStamp(projectPath);
     std::vector<RecoveryCandidate> candidates;
     std::vector<AutosaveFile> left = takeLeftAutosaves(projectPath);
     for (AutosaveFile& autosave : left) {
         RecoveryCandidate candidate{.file = autosave, .modified = QFileInfo(autosave.path).lastModified()};
-        const std::optional<FileStamp> madeOf = co_await runInBackground(readRecoveryOf, autosave.path);
+        const std::optional<FileStamp> madeOf = readRecoveryOf(autosave.path);
         if (madeOf) {
             candidate.isStale = project && *project != *madeOf;
         } else if (project && candidate.modified.toMSecsSinceEpoch() <= project->modified) {
@@ -73,7 +72,7 @@ Task<std::vector<RecoveryCandidate>> findAutosaves(QString projectPath) {
         }
         candidates.push_back(std::move(candidate));
     }
-    co_return candidates;
+    return candidates;
 }
 
 }  // namespace quillo

@@ -8,7 +8,6 @@
 #include <QSize>
 #include <QString>
 
-#include "app/base/task.h"
 #include "app/document/project/autosave_file.h"
 
 namespace quillo {
@@ -22,7 +21,7 @@ struct RecoveryCandidate {
 
 /// The youngest first; none of a studio that still runs. Removes those that tell nothing of their project and are no
 /// newer.
-Task<std::vector<RecoveryCandidate>> findAutosaves(QString projectPath);
+std::vector<RecoveryCandidate> findAutosaves(const QString& projectPath);
 
 /// The state of the project file that an autosave was made of; none when it doesn't tell or is unreadable.
 std::optional<FileStamp> readRecoveryOf(const QString& autosavePath);

@@ -15,12 +15,11 @@ namespace quillo {
 
 namespace {
 
-bool isDue(EditorSession& session) {
+bool canAutosave(EditorSession& session) {
     DocumentState& document = session.context().document;
-    const auto& files = document.part<DocumentFileState>();
     const bool isBusy =
         !document.layers.document() || session.isLoading() || document.part<CanvasGesture>().active.value();
-    return !files.path().isEmpty() && files.needsAutosave() && !isBusy;
+    return !document.part<DocumentFileState>().path().isEmpty() && !isBusy;
 }
 
 Task<> run(AutosaveService& service) { co_await service.runOnce(); }
@@ -79,7 +78,8 @@ Task<bool> AutosaveService::autosaveIfNeeded(EditorSession& session) {
     bool isWritten = false;
     QString error;
     try {
-        if (!isDue(session)) co_return false;
+        const bool isDue = co_await session.context().document.part<DocumentFileState>().needsAutosave();
+        if (!alive || !isOpen || !isDue || !canAutosave(session)) co_return false;
         isWritten = co_await inputs_.saver.autosaveDocument(session);
     } catch (...) {
         logCurrentError("AutosaveService");

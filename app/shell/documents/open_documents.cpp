@@ -1,5 +1,6 @@
 // How the tab manager opens files.
 
+#include "app/base/background.h"
 #include "app/base/guarded.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/project/document_file_state.h"
@@ -65,7 +66,9 @@ Task<> TabManager::openPaths(QStringList paths) {
 
 Task<> TabManager::openPath(QString path) {
     path = projectPathOf(path);  // it may be gone, and the autosave all that the artist sees
-    const OpenedKind kind = bundleFileKindOf(path);
+    const WeakGuard alive = guard_.watch();
+    const OpenedKind kind = co_await runInBackground(bundleFileKindOf, path);
+    if (!alive) co_return;
     if (kind == OpenedKind::project) {
         co_await openProject(path);
         co_return;
@@ -85,10 +88,11 @@ Task<> TabManager::openPath(QString path) {
 /// Offers one autosave after the other until the user takes one. Those given up are only removed when the document is
 /// open.
 Task<> TabManager::openProject(QString path) {
-    if (const DocumentTabPtr tab = tabOf(path)) co_return switchTo(indexOf(tab));
-
     const WeakGuard alive = guard_.watch();
-    const std::vector<RecoveryCandidate> candidates = co_await findAutosaves(path);
+    const DocumentTabPtr open = co_await tabOf(path);
+    if (!alive) co_return;
+    if (open) co_return switchTo(indexOf(open));
+    const std::vector<RecoveryCandidate> candidates = co_await runInBackground(findAutosaves, path);
     if (!alive) co_return;
     AutosaveFile recovery;
     std::vector<AutosaveFile> discarded;
@@ -107,7 +111,7 @@ Task<> TabManager::openProject(QString path) {
     const QString label = documentMessages().loadingName(displayNameOf(path));
     const DocumentTabPtr tab = co_await openInTab(path, label, load);
     if (!tab) co_return;
-    for (AutosaveFile& autosave : discarded) autosave.remove();
+    for (const AutosaveFile& autosave : discarded) co_await removeAutosave(autosave);
 }
 
 /// In a tab that has the path of a project already, that project begins with the artwork.

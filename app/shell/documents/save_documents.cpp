@@ -105,7 +105,8 @@ Task<QString> TabManager::pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion
     const WeakGuard alive = guard_.watch();
     const QString path = co_await with_.dialogs.pickSaveFile(suggestion);
     if (!alive || path.isEmpty()) co_return QString();
-    const DocumentTabPtr other = tabOf(path);
+    const DocumentTabPtr other = co_await tabOf(path);
+    if (!alive) co_return QString();
     if (!other || other == tab) co_return path;
     tellNotSaved(documentMessages().nameIsOpenInAnotherTab(other->name()));
     co_return QString();
@@ -115,7 +116,11 @@ Task<QString> TabManager::pickProjectPath(DocumentTabPtr tab, SaveFileSuggestion
 Task<bool> TabManager::leavesOutOnlyCopy(DocumentTabPtr tab, QString path, BundleSaveOptions options) {
     const DocumentFileState& files = tab->files();
     const EditorContext& context = tab->editor.context();
-    const bool hasOtherFile = files.isFileAsKnown() && QFileInfo(files.path()) != QFileInfo(path);
+    const WeakGuard alive = tab->editor.watch();
+    const QString place = co_await findPlace(path);
+    if (!alive) co_return false;
+    const bool hasOtherFile = place != files.place && co_await files.isFileAsKnown();
+    if (!alive) co_return false;
     if (!options.includeMocap && !(hasOtherFile && files.isMocapSaved())) {
         const bool isEmpty = context.document.part<MocapLibrary>().data().isEmpty() &&
                              context.document.part<CalibrationPairs>().pairs().empty();

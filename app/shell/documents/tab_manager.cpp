@@ -4,8 +4,6 @@
 #include <map>
 
 #include <QCoroTimer>
-#include <QDir>
-#include <QFileInfo>
 #include <QScopeGuard>
 
 #include "app/base/background.h"
@@ -26,14 +24,6 @@
 namespace quillo {
 
 namespace {
-
-/// The same for every path that leads to a file; also for one that isn't there, or no longer.
-QString placeOf(const QString& path) {
-    const QFileInfo file(path);
-    if (file.exists()) return file.canonicalFilePath();
-    const QString folder = QFileInfo(file.absolutePath()).canonicalFilePath();
-    return folder.isEmpty() ? QDir::cleanPath(file.absoluteFilePath()) : QDir(folder).filePath(file.fileName());
-}
 
 /// Panels may show the document a moment longer.
 Task<> giveBackMemoryOf(std::weak_ptr<DocumentTab> closed) {
@@ -84,12 +74,14 @@ int TabManager::indexOf(const DocumentTabPtr& tab) const {
     return found == tabs_.end() ? -1 : int(found - tabs_.begin());
 }
 
-DocumentTabPtr TabManager::tabOf(const QString& projectPath) const {
-    const QString project = placeOf(projectPath);
-    const auto found = std::find_if(tabs_.begin(), tabs_.end(), [&](const DocumentTabPtr& tab) {
-        return !tab->files().path().isEmpty() && placeOf(tab->files().path()) == project;
+Task<DocumentTabPtr> TabManager::tabOf(QString projectPath) const {
+    const WeakGuard alive = guard_.watch();
+    const QString place = co_await findPlace(projectPath);
+    if (!alive) co_return DocumentTabPtr();
+    const auto found = std::ranges::find_if(tabs_, [&](const DocumentTabPtr& tab) {
+        return tab->files().path() == projectPath || tab->files().place == place;
     });
-    return found == tabs_.end() ? nullptr : *found;
+    co_return found == tabs_.end() ? DocumentTabPtr() : DocumentTabPtr(*found);
 }
 
 void TabManager::switchTo(int index) {
@@ -167,6 +159,20 @@ Task<bool> TabManager::finishModels(DocumentTabPtr only) {
     co_return sumOf(&DocumentTab::failedModels) == failed;
 }
 
+/// What was saved in a file that is gone is nowhere else: its document counts as changed.
+Task<> TabManager::noticeLostFiles(DocumentTabPtr only) {
+    std::vector<std::pair<DocumentTabPtr, Task<bool>>> answers;
+    for (const DocumentTabPtr& tab : tabs_) {
+        const DocumentFileState& files = tab->files();
+        const bool isSaved = !tab->isEmpty() && !files.path().isEmpty() && !files.isModified();
+        if (isSaved && (!only || tab == only)) answers.emplace_back(tab, files.isFileAsKnown());
+    }
+    for (auto& [tab, answer] : answers) {
+        const bool isThere = co_await answer;
+        if (!isThere) tab->files().markModified();
+    }
+}
+
 /// Asks about every change of one tab, or of all; also about those made while it asks and saves. Then forgets what the
 /// user gave up. False when the user wants to stay, or is being asked already.
 Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
@@ -191,6 +197,8 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
         if (!alive) co_return false;
         const bool areModelsDone = co_await finishModels(only);
         if (!alive || !areModelsDone) co_return false;
+        co_await noticeLostFiles(only);
+        if (!alive) co_return false;
         auto changed = std::ranges::find_if(
             tabs_, [&](const DocumentTabPtr& tab) { return !isSettled(tab) && !isRecordedInto(*tab); });
         // Last the one whose answer ends its recording.
@@ -217,7 +225,8 @@ Task<bool> TabManager::settleChanges(DocumentTabPtr only) {
     }
     for (const auto& [tab, edits] : discarded) {
         if (isRecordedInto(*tab)) with_.recorder->dropRecording();
-        if (tab->files().isModified()) tab->files().autosave.remove();
+        if (tab->files().isModified()) co_await removeAutosave(std::exchange(tab->files().autosave, {}));
+        if (!alive) co_return false;
     }
     co_return true;
 }

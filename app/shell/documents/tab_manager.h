@@ -100,11 +100,12 @@ private:
 
     Task<bool> settleChanges(DocumentTabPtr only);
     Task<bool> finishModels(DocumentTabPtr only);
+    Task<> noticeLostFiles(DocumentTabPtr only);
 
     /// -1 for a tab that was closed.
     int indexOf(const DocumentTabPtr& tab) const;
     /// Null when no tab has the project.
-    DocumentTabPtr tabOf(const QString& projectPath) const;
+    Task<DocumentTabPtr> tabOf(QString projectPath) const;
     void addTab();
     void removeTab(DocumentTabPtr tab);
     void bringToFront(int index);

@@ -9,6 +9,7 @@
 #include <gmock/gmock.h>
 
 #include "app/base/files.h"
+#include "app/base/slow_drives.h"
 #include "app/base/task_testing.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/project/document_file_state.h"
@@ -30,6 +31,7 @@
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
 #include "app/settings/database/preferences_store.h"
+#include "app/shell/documents/hanging_folder_testing.h"
 #include "app/shell/documents/runtime_model_job.h"
 #include "app/tracker/library/mocap_library.h"
 #include "app/tracker/link/phone_link_service.h"
@@ -200,14 +202,14 @@ TEST_F(TabManagerTest, SavesArtworkAsAProjectAndOpensIt) {
     EXPECT_TRUE(studio.files().isModified()) << "cancelled";
 
     Task<> saving = studio.tabs.save();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return studio.tasks.tasks().size() == 1; }));
     studio.moveLayer(6);
-    ASSERT_EQ(studio.tasks.tasks().size(), 1u);
     EXPECT_EQ(studio.tasks.tasks()[0].label, QStringLiteral("Saving project…"));
     finish(std::move(saving));
     EXPECT_TRUE(studio.tasks.tasks().empty());
     EXPECT_EQ(studio.files().path(), project);
     EXPECT_TRUE(studio.files().isModified()) << "moved on while the file was written";
-    EXPECT_TRUE(studio.files().needsAutosave());
+    EXPECT_TRUE(valueOf(studio.files().needsAutosave()));
 
     Studio next;
     next.open(project);
@@ -665,6 +667,51 @@ TEST_F(TabManagerTest, AsksBeforeAChangedDocumentIsClosed) {
     EXPECT_TRUE(valueOf(studio.tabs.closeTab(1)));
     EXPECT_EQ(valueOf(std::move(*autosaving)), 1);
     EXPECT_FALSE(QFile::exists(autosave)) << "the changes were given up";
+}
+
+TEST_F(TabManagerTest, AsksAboutAProjectThatIsGone) {
+    makeProject();
+    Studio studio;
+    studio.open(artwork);
+    studio.open(project);
+    ASSERT_TRUE(QFile::remove(project));
+    studio.dialogs.unsaved = {UnsavedAnswer::cancel, UnsavedAnswer::save};
+    EXPECT_FALSE(valueOf(studio.tabs.closeTab(1)));
+    EXPECT_TRUE(valueOf(studio.tabs.closeTab(1)));
+    EXPECT_TRUE(QFile::exists(project));
+}
+
+TEST_F(TabManagerTest, NothingElseWaitsForAFolderThatHangs) {
+    makeProject();
+    const QTemporaryDir network;
+    const QString far = network.filePath(QStringLiteral("far.qilproject"));
+    const QString farToo = network.filePath(QStringLiteral("far-too.qilproject"));
+    ASSERT_TRUE(QFile::copy(project, far) && QFile::copy(project, farToo));
+    Studio studio;
+    for (const QString& path : {farToo, far, project}) {
+        studio.open(path);
+        if (path != farToo) studio.moveLayer(9);
+    }
+    {
+        const HangingFolder hanging(network.path());
+        EXPECT_EQ(valueOf(studio.tabs.autosaves().runOnce()), 1);
+        EXPECT_TRUE(QFile::exists(autosave));
+        studio.tabs.switchTo(1);
+        finish(studio.tabs.save());
+        EXPECT_THAT(studio.status.text().toStdString(), HasSubstr("Could not save"));
+        studio.dialogs.options = BundleSaveOptions();
+        studio.dialogs.savePaths = {folder.filePath(QStringLiteral("near.qilproject"))};
+        finish(studio.tabs.saveAs());
+        EXPECT_FALSE(studio.files().isModified());
+        studio.dialogs.unsaved = {UnsavedAnswer::discard};
+        EXPECT_TRUE(valueOf(studio.tabs.closeTab(0))) << "as it was, but who knows whether its file is";
+        EXPECT_TRUE(studio.dialogs.unsaved.empty());
+    }
+    for (const QString& path : {far, autosavePathOf(far)})
+        ASSERT_TRUE(QTest::qWaitFor([&] { return valueOf(isAnswering(path)); }));
+    finish(studio.saver.finishWrites());
+    EXPECT_EQ(studio.files().path(), folder.filePath(QStringLiteral("near.qilproject"))) << "where it was saved last";
+    EXPECT_FALSE(QFile::exists(autosavePathOf(far))) << "nobody needs it any more";
 }
 
 TEST_F(TabManagerTest, ARecordingGoesOnUntilItsDocumentCloses) {

@@ -5,12 +5,17 @@
 #include <QCoroFuture>
 #include <QFileDialog>
 #include <QFileIconProvider>
+#include <QFileSystemModel>
 #include <QHeaderView>
 #include <QPointer>
 #include <QPromise>
+#include <QSettings>
 #include <QSplitter>
+#include <QTemporaryDir>
 #include <QTreeView>
+#include <QUrl>
 
+#include "app/base/slow_drives.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/settings_messages.h"
 #include "app/ui/kit/dialog.h"
@@ -30,6 +35,31 @@ private:
     const QString folder_;
 };
 
+/// Where the artist was last. The toolkit looks at that folder before it shows any other, so it remembers another one
+/// meanwhile.
+class LastFolder {
+public:
+    static QString take() {
+        QString folder = QUrl(settings().value(kKey).toString()).toLocalFile();
+        keep(QDir::homePath());
+        return folder;
+    }
+    static void keep(const QString& folder) { settings().setValue(kKey, QUrl::fromLocalFile(folder).toString()); }
+
+private:
+    static QSettings settings() { return QSettings(QSettings::UserScope, QStringLiteral("QtProject")); }
+    inline static const QString kKey = QStringLiteral("FileDialog/lastVisited");
+};
+
+/// Where a dialog begins: at home when that drive doesn't answer.
+Task<QString> beginningAt(QString folder) {
+    const QString last = LastFolder::take();
+    if (folder.isEmpty()) folder = last;
+    const bool isThere = !folder.isEmpty() && co_await isAnswering(folder);
+    if (!isThere) folder = QDir::homePath();
+    co_return QString(folder);
+}
+
 /// The toolkit's own dialog, so that it has the looks and the language of the app.
 QFileDialog* makeFileDialog(QString title, const QString& folder, const QStringList& extensions) {
     if (title.endsWith(u'…')) title.chop(1);
@@ -48,6 +78,19 @@ QFileDialog* makeFileDialog(QString title, const QString& folder, const QStringL
     return dialog;
 }
 
+/// A dialog waits at its end for the thread that looks at every file it might show, also on drives that are gone. So that
+/// thread gets one folder more, and the dialog ends when it comes back from there.
+void endWhenIdle(QFileDialog* dialog) {
+    dialog->setParent(nullptr, dialog->windowFlags());  // else it ends with its window
+    dialog->setDirectory(QDir::homePath());
+    auto* const files = dialog->findChild<QFileSystemModel*>();
+    const auto last = std::make_shared<QTemporaryDir>();
+    QObject::connect(files, &QFileSystemModel::directoryLoaded, dialog, [dialog, last](const QString& folder) {
+        if (folder == last->path()) dialog->deleteLater();
+    });
+    files->fetchMore(files->index(last->path()));
+}
+
 /// What was chosen; nothing when it was cancelled, or went away with its window.
 Task<QStringList> chosenFiles(QFileDialog* dialog) {
     const auto answer = std::make_shared<QPromise<QStringList>>();
@@ -58,11 +101,17 @@ Task<QStringList> chosenFiles(QFileDialog* dialog) {
         answer->addResult(files);
         answer->finish();
     };
-    QObject::connect(dialog, &QDialog::finished, dialog, [end, dialog](int result) {
+    const auto folder = std::make_shared<QString>(dialog->directory().path());
+    QObject::connect(dialog, &QDialog::finished, dialog, [end, dialog, folder](int result) {
         end(result == QDialog::Accepted ? dialog->selectedFiles() : QStringList());
-        dialog->deleteLater();
+        *folder = dialog->directory().path();
+        LastFolder::keep(*folder);
+        endWhenIdle(dialog);
     });
-    QObject::connect(dialog, &QObject::destroyed, qApp, [end] { end(QStringList()); });
+    QObject::connect(dialog, &QObject::destroyed, qApp, [end, folder] {
+        LastFolder::keep(*folder);
+        end(QStringList());
+    });
     dialog->open();
     co_return co_await future;
 }
@@ -70,20 +119,23 @@ Task<QStringList> chosenFiles(QFileDialog* dialog) {
 }  // namespace
 
 Task<QStringList> pickFiles(QStringList extensions, QString title) {
-    QFileDialog* dialog = makeFileDialog(title, QString(), extensions);
+    const QString folder = co_await beginningAt(QString());
+    QFileDialog* dialog = makeFileDialog(title, folder, extensions);
     dialog->setFileMode(QFileDialog::ExistingFiles);
     co_return co_await chosenFiles(dialog);
 }
 
 Task<QString> pickFile(QStringList extensions, QString title) {
-    QFileDialog* dialog = makeFileDialog(title, QString(), extensions);
+    const QString folder = co_await beginningAt(QString());
+    QFileDialog* dialog = makeFileDialog(title, folder, extensions);
     dialog->setFileMode(QFileDialog::ExistingFile);
     const QStringList files = co_await chosenFiles(dialog);
     co_return files.value(0);
 }
 
 Task<QString> pickFolder(QString title) {
-    QFileDialog* dialog = makeFileDialog(title, QString(), {});
+    const QString folder = co_await beginningAt(QString());
+    QFileDialog* dialog = makeFileDialog(title, folder, {});
     dialog->setFileMode(QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly);
     const QStringList folders = co_await chosenFiles(dialog);
@@ -96,7 +148,8 @@ Task<QString> pickFileToSave(QString title, QString folder, QString name, QStrin
     const QString ending = u'.' + extension;
     for (;;) {
         const QStringList extensions{extension};
-        QFileDialog* dialog = makeFileDialog(title, folder, extensions);
+        const QString beginning = co_await beginningAt(folder);
+        QFileDialog* dialog = makeFileDialog(title, beginning, extensions);
         dialog->setAcceptMode(QFileDialog::AcceptSave);
         dialog->setFileMode(QFileDialog::AnyFile);
         dialog->setOption(QFileDialog::DontConfirmOverwrite);

@@ -11,10 +11,12 @@
 #include <QCoroTask>
 #include <QUrl>
 
-class QNetworkAccessManager;
-class QNetworkReply;
-
 namespace quillo::platform {
+
+class HttpNetwork;
+struct HttpWire;
+
+using HttpHeaders = std::vector<std::pair<QByteArray, QByteArray>>;
 
 /// No answer came, or it ended before it was whole.
 class HttpError : public std::runtime_error {
@@ -29,7 +31,7 @@ private:
 struct HttpRequest {
     QByteArray method = "GET";
     QUrl url{};
-    std::vector<std::pair<QByteArray, QByteArray>> headers{};
+    HttpHeaders headers{};
     QByteArray body{};
     /// From the last sign of life until the headers of the answer.
     std::chrono::milliseconds patience = std::chrono::seconds(20);
@@ -52,7 +54,7 @@ public:
     bool isSuccess() const { return status_ >= 200 && status_ <= 299; }
     /// Empty when absent; names match in any case.
     QByteArray header(const QByteArray& name) const;
-    bool hasHeader(const QByteArray& name) const;
+    bool hasHeader(const QByteArray& name) const { return find(name); }
     /// Of the whole body, when the service told it.
     std::optional<qint64> size() const { return size_; }
 
@@ -63,15 +65,18 @@ public:
 
 private:
     friend class HttpClient;
-    struct Wire;
-    explicit HttpAnswer(std::shared_ptr<Wire> wire);
+    HttpAnswer(std::shared_ptr<HttpNetwork> network, std::shared_ptr<HttpWire> wire);
+    const QByteArray* find(const QByteArray& header) const;
 
-    const std::shared_ptr<Wire> wire_;
+    const std::shared_ptr<HttpNetwork> network_;
+    const std::shared_ptr<HttpWire> wire_;
     int status_ = 0;
+    HttpHeaders headers_;
     std::optional<qint64> size_;
 };
 
 /// Sends requests side by side, a few at a time to each host; what waits long for its answer gets a client of its own.
+/// It works in a thread of its own, and hands over in the one that asks: a busy window doesn't slow it down.
 class HttpClient {
 public:
     HttpClient();
@@ -81,7 +86,7 @@ public:
     QCoro::Task<std::unique_ptr<HttpAnswer>> send(HttpRequest request);
 
 private:
-    const std::unique_ptr<QNetworkAccessManager> manager_;
+    const std::shared_ptr<HttpNetwork> network_;
 };
 
 }  // namespace quillo::platform

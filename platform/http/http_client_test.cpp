@@ -1,7 +1,11 @@
 #include "platform/http/http_client.h"
 
+#include <future>
+
 #include <QTcpServer>
 #include <QTcpSocket>
+#include <QThread>
+#include <QTimer>
 #include <gmock/gmock.h>
 
 using namespace quillo::platform;
@@ -80,6 +84,74 @@ TEST(HttpClient, TellsThatAnAnswerIsLateOrBroken) {
     server.server.close();
     const Outcome refused = fetch({.url = QUrl(server.url("/good"))});
     EXPECT_TRUE(refused.failed && !refused.timedOut);
+}
+
+/// In a thread of its own: answers one request with a body as long as the one that it got.
+class FarServer {
+public:
+    explicit FarServer(qint64 size) {
+        std::promise<quint16> listening;
+        thread_.reset(QThread::create([size, &listening] {
+            QTcpServer server;
+            server.listen(QHostAddress::LocalHost);
+            listening.set_value(server.serverPort());
+            if (!server.waitForNewConnection(10000)) return;
+            QTcpSocket& socket = *server.nextPendingConnection();
+            QByteArray request;
+            while (request.size() < request.indexOf("\r\n\r\n") + 4 + size && socket.waitForReadyRead(10000))
+                request += socket.readAll();
+            socket.write("HTTP/1.1 200 OK\r\nContent-Length: " + QByteArray::number(size) + "\r\n\r\n" +
+                         QByteArray(size, 'x'));
+            while (socket.bytesToWrite() > 0 && socket.waitForBytesWritten(10000)) continue;
+        }));
+        thread_->start();
+        port = listening.get_future().get();
+    }
+    ~FarServer() { thread_->wait(); }
+    quint16 port = 0;
+
+private:
+    std::unique_ptr<QThread> thread_;
+};
+
+TEST(HttpClient, DoesntWaitForAThreadThatIsBusy) {
+    constexpr qint64 kSize = 16 << 20;
+    const FarServer server(kSize);
+    int turns = 0;
+    QTimer painting;
+    painting.callOnTimeout([&] {
+        QThread::msleep(20);
+        ++turns;
+    });
+    painting.start(0);
+    const QUrl url(QStringLiteral("http://127.0.0.1:%1/").arg(server.port));
+    EXPECT_EQ(fetch({.method = "PUT", .url = url, .body = QByteArray(kSize, 'x')}).body.size(), kSize);
+    EXPECT_LT(turns, 100);
+}
+
+TEST(HttpClient, EndsWhatIsUnderWay) {
+    CannedServer server;
+    server.answers["/stuck"] = "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf";
+    auto client = std::make_unique<HttpClient>();
+    std::unique_ptr<HttpAnswer> answer = QCoro::waitFor(client->send({.url = QUrl(server.url("/stuck"))}));
+    const auto isBrokenOff = [](QCoro::Task<QByteArray> piece) -> QCoro::Task<bool> {
+        try {
+            co_await piece;
+        } catch (const HttpError&) {
+            co_return true;
+        }
+        co_return false;
+    };
+    EXPECT_EQ(QCoro::waitFor(answer->next()), "half");
+    auto waiting = isBrokenOff(answer->next());
+    answer.reset();
+    EXPECT_TRUE(QCoro::waitFor(std::move(waiting)));
+
+    answer = QCoro::waitFor(client->send({.url = QUrl(server.url("/stuck"))}));
+    EXPECT_EQ(QCoro::waitFor(answer->next()), "half");
+    waiting = isBrokenOff(answer->next());
+    client.reset();
+    EXPECT_TRUE(QCoro::waitFor(std::move(waiting)));
 }
 
 TEST(HttpClient, KeepsCredentialsWithTheirHostAndOpensOnlyWebAddresses) {

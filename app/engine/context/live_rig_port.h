@@ -11,7 +11,7 @@ namespace quillo {
 
 struct LiveDriveRequest;
 
-/// Keeps the preview at rest until the last copy is gone.
+/// Keeps what is shown until the last copy is gone.
 using PreviewHold = std::shared_ptr<const void>;
 
 /// What edits and tools ask of the live preview.
@@ -25,8 +25,8 @@ public:
     virtual void pushEditNow() = 0;
     /// The document changed in a way that only a new runtime model shows. Bursts are built once.
     virtual void scheduleRebuild() = 0;
-    /// Shows the drawing as it was drawn, at once and for as long as the result is kept: for what is measured on it.
-    /// What drives the rig goes on underneath; nothing of the hold reaches the document.
+    /// The canvas shows the drawing as it was drawn, at once and for as long as the result is kept: for what is drawn
+    /// over it. The rig goes on all the same, and an audience sees it.
     [[nodiscard]] virtual PreviewHold holdAtRest() { return {}; }
     /// Head and eyes look ahead, as files hold the rig, at once and for as long as the result is kept. The document
     /// still has where they look, and all goes on from there.
@@ -38,7 +38,7 @@ public:
     virtual void forwardLiveDrive(const LiveDriveRequest&) {}
     /// No tracker drives the expressions any more.
     virtual void forgetTrackedFace() {}
-    /// How far the preview moves the points of a layer's first cage at this moment, as x, y pairs; empty while
+    /// How far the canvas shows the points of a layer's first cage moved at this moment, as x, y pairs; empty while
     /// it shows nothing live. Asking has the layer's cage read back from then on. Until the next frame.
     virtual std::span<const float> liveCageDeltas(int /*layer*/) { return {}; }
     /// The same for where physics has the nodes of a layer, in the layer's pixels.

@@ -199,8 +199,7 @@ void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
     holdWhatIsDragged(cage);
 
     std::vector<QPointF> held;
-    if (isAtRest_) held.resize(deltas.size());
-    else if (isInHand(layer)) held = sumOf(deltas, editedLayers_[layer]);
+    if (isInHand(layer)) held = sumOf(deltas, editedLayers_[layer]);
     if (sent.heldCage != held) {
         engine_.Live_SetCageOverride(model_, layer, held.empty() ? nullptr : flat(held), int(held.size()));
         sent.heldCage = std::move(held);
@@ -275,7 +274,7 @@ void LiveInputUploader::holdWhatIsDragged(const Cage& cage) {
     const auto& gesture = document_.part<CanvasGesture>();
     const bool isOpen = gesture.openLayer.value() == layer;
     const bool isDragged = gesture.active.value() && (hasChanged || gesture.grabbedLayer == layer);
-    if ((isOpen || isDragged) && !isAtRest_ && !looksAhead_ && !editedLayers_.contains(layer)) {
+    if ((isOpen || isDragged) && !looksAhead_ && !editedLayers_.contains(layer)) {
         std::vector<QPointF> lead = leadOf(layer, seen);
         if (hasChanged || !lead.empty()) editedLayers_.emplace(layer, std::move(lead));
     }
@@ -358,7 +357,7 @@ void LiveInputUploader::sendPhysics() {
 }
 
 bool LiveInputUploader::sendPhysics(int layer) {
-    const PhysicsModel* const model = isAtRest_ ? nullptr : document_.part<PhysicsModelStore>().modelOfLayer(layer);
+    const PhysicsModel* const model = document_.part<PhysicsModelStore>().modelOfLayer(layer);
     const auto record = model ? buildLivePhysicsPayload(*model, document_.part<MeshStore>()) : std::nullopt;
     QByteArray& sent = sent_[layer].physics;
     if (!record) {

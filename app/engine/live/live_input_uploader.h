@@ -41,20 +41,13 @@ public:
     /// The model knows the keyframes that these inputs were made with.
     void knowKeyframes(const LiveModelInputs& inputs);
 
-    /// Holds every cage at rest, in models to come too. Nothing swings meanwhile.
-    void holdAtRest(bool hold) {
-        isAtRest_ = hold;
-        dirty_ = physicsDirty_ = true;
-    }
-    bool isAtRest() const { return isAtRest_; }
     /// Head and eyes look ahead, whoever turned them, and no hand holds a cage.
     void lookAhead(bool ahead) {
         looksAhead_ = ahead;
         dirty_ = true;
     }
     bool looksAhead() const { return looksAhead_; }
-    /// Whether something holds the layer's cage here: what the rig makes of it is not the document's.
-    bool isHeld(int layer) const { return isAtRest_ || isInHand(layer); }
+    /// Whether a hand holds the layer's cage: what the rig makes of it is not the document's.
     bool isInHand(int layer) const { return !looksAhead_ && editedLayers_.contains(layer); }
 
     // The document took this from the model: it is not to be sent back.
@@ -117,7 +110,6 @@ private:
     bool sentAny_ = false;
     bool dirty_ = true;
     bool physicsDirty_ = false;
-    bool isAtRest_ = false;
     bool looksAhead_ = false;
     int runsSincePass_ = 0;
     // The generations of the keyframes that the model knows.

@@ -117,7 +117,7 @@ TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
     gesture.set(true);
     upload.document.moveCage({5, 0});
     EXPECT_TRUE(upload.runAfterChange());
-    EXPECT_TRUE(upload.uploader.isHeld(kCaged));
+    EXPECT_TRUE(upload.uploader.isInHand(kCaged));
     builtEngine().engine.Live_SetAuthoredCage(upload.model->model(), kCaged, std::vector<float>(8).data(), 4);
     EXPECT_EQ(upload.cageInEngine(), kMoved) << "whatever else drives it";
 
@@ -127,7 +127,7 @@ TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
     EXPECT_EQ(upload.cageInEngine(), kMoved) << "the edit goes on";
     open.set(std::nullopt);
     EXPECT_TRUE(upload.runAfterChange());
-    EXPECT_FALSE(upload.uploader.isHeld(kCaged));
+    EXPECT_FALSE(upload.uploader.isInHand(kCaged));
     EXPECT_EQ(upload.cageInEngine(), kMoved) << "and is the layer's own now";
 }
 

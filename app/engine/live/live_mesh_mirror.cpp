@@ -8,7 +8,7 @@ namespace quillo {
 
 LiveMeshMirror::LiveMeshMirror(const DocumentState& document, const EngineSessionHolder& engine,
                                LayerViewSource& editor)
-    : document_(document), engine_(engine), editor_(editor) {
+    : ForwardingLayerView(editor), document_(document), engine_(engine) {
     resume();
 }
 

@@ -45,6 +45,7 @@ LiveRig::LiveRig(LiveRigSurroundings surroundings)
       document_(with_.document),
       uploader_(with_.core, with_.engine.bindings(), document_),
       status_(document_, with_.engine, with_.editor),
+      drawing_(with_.editor),
       idle_("LiveRig: idle check", kIdleDelay, [this] { releaseFrameRequest(); }),
       endRetired_("LiveRig: old models", kRetirement, [this] { retired_.clear(); }),
       rebuildLater_("LiveRig: rebuild", kRebuildDelay,
@@ -496,19 +497,15 @@ PreviewHold LiveRig::hold(std::weak_ptr<const void>& present, void (LiveRig::*sh
     return hold;
 }
 
-PreviewHold LiveRig::holdAtRest() {
-    requestFrame();
-    return hold(atRest_, &LiveRig::showAtRest);
-}
+PreviewHold LiveRig::holdAtRest() { return hold(atRest_, &LiveRig::showAtRest); }
 
 PreviewHold LiveRig::lookAhead() { return hold(ahead_, &LiveRig::showAhead); }
 
 PreviewHold LiveRig::releaseKeys() { return hold(keysReleased_, &LiveRig::showWithoutKeys); }
 
-void LiveRig::showAtRest(bool hold) {
-    uploader_.holdAtRest(hold);
-    showNow();
-}
+void LiveRig::showAtRest(bool) { status_.notifyListeners(); }
+
+LayerViewSource& LiveRig::canvasSource() { return atRest_.expired() ? status_.source() : drawing_; }
 
 void LiveRig::showNow() {
     if (!model_) return;
@@ -535,11 +532,8 @@ void LiveRig::showWithoutKeys(bool released) {
 }
 
 void LiveRig::bringCages() {
-    const bool isHeld = uploader_.isAtRest();
-    if (isHeld) uploader_.holdAtRest(false);
     syncPending_ = true;  // what drives the rig may be another since the last frame
     frame(0);
-    if (isHeld) showAtRest(true);
 }
 
 std::optional<std::vector<QPointF>> LiveRig::childComposition(int layer, bool withPoses) {
@@ -558,12 +552,18 @@ std::optional<std::vector<QPointF>> LiveRig::childComposition(int layer, bool wi
 }
 
 std::span<const float> LiveRig::liveCageDeltas(int layer) {
+    if (!atRest_.expired()) {
+        const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+        cageAtRest_.assign(cage ? 2 * std::size_t(cage->pointCount()) : 0, 0);
+        return cageAtRest_;
+    }
     if (shownCages_.insert(layer) && model_) model_->setCageDeltaLayers(shownCages_);
     const std::vector<float>* const deltas = model_ && isAttached() ? model_->cageDeltas(layer) : nullptr;
     return deltas ? std::span<const float>(*deltas) : std::span<const float>();
 }
 
 std::span<const QPointF> LiveRig::livePhysicsNodes(int layer) {
+    if (!atRest_.expired()) return {};
     if (physicsReadLayers_.insert(layer) && model_) mirrorPhysicsNodes(*model_);
     const std::vector<QPointF>* const nodes = model_ && isAttached() ? mirrored_.physicsNodes.get(layer) : nullptr;
     return nodes ? std::span<const QPointF>(*nodes) : std::span<const QPointF>();
@@ -604,7 +604,7 @@ void LiveRig::applyRigCages() {
     for (const int layer : rigCageLayers()) {
         const auto found = mirrored_.cages.find(layer);
         const Cage* const cage = cages.firstCageOfLayer(layer);
-        if (found == mirrored_.cages.end() || !cage || uploader_.isHeld(layer)) continue;
+        if (found == mirrored_.cages.end() || !cage || uploader_.isInHand(layer)) continue;
         if (found->second.size() != cage->controlDeltas().size() || found->second == cage->controlDeltas()) continue;
         const QString id = cage->id();
         cages.followRig(id, found->second);

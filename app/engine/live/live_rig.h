@@ -13,6 +13,7 @@
 #include "app/base/ordered_set.h"
 #include "app/base/task.h"
 #include "app/base/timers.h"
+#include "app/engine/context/drawing_at_rest.h"
 #include "app/engine/context/editor_part.h"
 #include "app/engine/context/live_rig_port.h"
 #include "app/engine/live/live_input_uploader.h"
@@ -91,7 +92,7 @@ public:
 
     /// One frame; `dt` in seconds. The rig's own ticker calls it, as long as something moves.
     void frame(double dt);
-    /// Brings the document's cages to where the rig has them at this moment, also while the preview is held at rest.
+    /// Brings the document's cages to where the rig has them at this moment.
     void bringCages();
 
     /// Null while there is none. Replaced by each rebuild: keep it for one call only. What drives it here, the rig
@@ -100,6 +101,8 @@ public:
     bool isAttached() const { return attachCount_ > 0; }
     /// What painters draw.
     LiveStatusNotifier& status() { return status_; }
+    /// What the canvas draws in place of status().source(): the same, or the drawing at rest.
+    LayerViewSource& canvasSource();
     /// Rises with every frame that brought something to read.
     const ValueNotifier<int>& frameCounter() const { return frameCounter_; }
     /// Why the last rebuild failed; null when it didn't.
@@ -195,6 +198,7 @@ private:
     DocumentState& document_;
     LiveInputUploader uploader_;
     LiveStatusNotifier status_;
+    DrawingAtRest drawing_;
 
     int attachCount_ = 0;
     std::weak_ptr<const void> atRest_;
@@ -222,6 +226,7 @@ private:
     int seenReadBack_ = 0;
 
     OrderedSet<int> shownCages_;  // layers that liveCageDeltas() was asked for
+    std::vector<float> cageAtRest_;
     OrderedSet<int> physicsReadLayers_;  // that livePhysicsNodes() was asked for
     std::vector<float> physicsRead_;
     Mirrored mirrored_;

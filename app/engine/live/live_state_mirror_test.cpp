@@ -80,40 +80,6 @@ TEST(LiveStateMirror, KeepsTheShapeOfAPoseThatGoesAndPosesTheLayerAgainWhenItCom
     EXPECT_NEAR(shapeWith(poses), 8, 0.01);
 }
 
-TEST(LiveStateMirror, HoldsTheDrawingAtRestWhileTheRigGoesOn) {
-    PosedStudio studio;
-    DocumentState& document = studio.document.state;
-    ASSERT_TRUE(document.part<PoseBindings>().bind(kCaged, kPose));
-    auto& directions = document.part<PoseDirectionState>();
-    directions.set(kPose, {{0.5, 0}, 0});
-    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
-    studio.rig.frame(0);
-    const double turned = studio.document.middle().x();
-    ASSERT_GT(turned, 22);
-    const auto kept = document.part<MeshStore>().snapshot();
-
-    PreviewHold hold = studio.rig.holdAtRest();
-    EXPECT_NEAR(studio.document.middle().x(), 20, 0.01) << "at once";
-    directions.set(kPose, {{1, 0}, 0});
-    studio.rig.frame(0.016);
-    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
-    studio.rig.frame(0.016);
-    EXPECT_NEAR(studio.document.middle().x(), 20, 0.01) << "in the next model too";
-    EXPECT_EQ(document.part<MeshStore>().snapshot(), kept);
-
-    directions.set(kPose, {});
-    studio.rig.bringCages();
-    EXPECT_NEAR(studio.poseCageX(), 0, 0.01) << "a file holds the cages as the rig has them";
-    EXPECT_TRUE(document.part<MeshStore>().isLayerAtRest(kCaged));
-
-    directions.set(kPose, {{0.5, 0}, 0});
-    studio.rig.holdAtRest().reset();  // somebody else has looked
-    EXPECT_NEAR(studio.document.middle().x(), 20, 0.01);
-    hold.reset();
-    EXPECT_NEAR(studio.document.middle().x(), turned, 0.01);
-    EXPECT_NEAR(studio.poseCageX(), 4, 0.01);
-}
-
 TEST(LiveStateMirror, ShowsTheCagesOfUnifiedImagesThatComeAlong) {
     constexpr int kEye = kCaged + 1, kLids = kCaged + 2;  // both have the layer as a member
     LiveStudio studio(3);

@@ -638,6 +638,23 @@ TEST(EditorController, IsBakedAsItWasDrawn) {
     EXPECT_THAT(mesh->vertices(), testing::Pointwise(testing::FloatNear(0.01f), shown));
 }
 
+TEST(EditorController, OnlyTheCanvasRestsWhileACageIsDrawn) {
+    RiddenEye studio;
+    studio.turn(6);
+    LiveRig& rig = studio.editor.rig();
+    const std::vector<float> rest = studio.document.meshes.of(studio.eye)->restVertices();
+    const auto vertices = [&](LayerViewSource& source) { return source.mesh(studio.eye)->vertices(); };
+    PreviewHold hold = rig.holdAtRest();
+    EXPECT_EQ(vertices(rig.canvasSource()), rest);
+    EXPECT_THAT(rig.liveCageDeltas(studio.eye), testing::Each(0)) << "what tools paint, too";
+    const std::vector<float> before = vertices(rig.status().source());
+    studio.turn(3);
+    EXPECT_NE(vertices(rig.status().source()), before) << "an audience sees the rig go on";
+    EXPECT_EQ(vertices(rig.canvasSource()), rest);
+    hold.reset();
+    EXPECT_EQ(&rig.canvasSource(), &rig.status().source());
+}
+
 TEST(EditorController, LeavesTheTrackedFaceOutOfFiles) {
     RiddenEye studio;
     const ExpressionKeyframe smile{.name = "Smile", .deltas = {{studio.eye, std::vector<QPointF>(4, {0, 5})}}};

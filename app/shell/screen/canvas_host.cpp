@@ -325,7 +325,7 @@ void CanvasHost::paintGL() {
     if (!shown) return;
 
     runGuarded("CanvasHost: paint", [&] {
-        LayerViewSource& source = editor_->rig().status().source();
+        LayerViewSource& source = editor_->rig().canvasSource();
         if (std::exchange(layersChanged_, false)) layers_.follow(source);
         const bool looksDifferent = std::exchange(looksDifferent_, false);
         changes_.cancel();  // here they are

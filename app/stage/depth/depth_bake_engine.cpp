@@ -12,10 +12,10 @@
 #include "app/document/model/layer_image_cache.h"
 #include "app/engine/bindings/engine_bindings.h"
 #include "app/engine/context/cover_renderer.h"
+#include "app/engine/context/drawing_at_rest.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/editor_session.h"
 #include "app/engine/context/layer_view_source.h"
-#include "app/engine/context/live_rig_port.h"
 #include "app/files/depth/depth_maps.h"
 #include "app/l10n/document_messages.h"
 #include "app/l10n/stage_messages.h"
@@ -169,8 +169,8 @@ Task<> DepthBakeEngine::loadModel(DepthEncoder encoder) {
 
 /// The document as it was drawn, like its layers: straight RGBA.
 QImage DepthBakeEngine::compositeOf(EditorSession& session, QSize size) const {
-    const PreviewHold atRest = session.context().liveRig.holdAtRest();
-    return with_.painter.render(session.view(), size).convertToFormat(QImage::Format_RGBA8888);
+    DrawingAtRest drawing(session.view());
+    return with_.painter.render(drawing, size).convertToFormat(QImage::Format_RGBA8888);
 }
 
 /// What the stages of one bake hand on.

@@ -46,8 +46,7 @@ QColor roleColor(FfdBindRole role) {
     }
 }
 
-std::vector<QPointF> verticesInDocument(const LiveMeshRecord& mesh, const LayerPlacement& placement) {
-    const std::vector<float>& vertices = mesh.vertices();
+std::vector<QPointF> inDocument(const std::vector<float>& vertices, const LayerPlacement& placement) {
     std::vector<QPointF> places(vertices.size() / 2);
     for (std::size_t i = 0; i < places.size(); ++i) places[i] = placement.toDocument({vertices[2 * i], vertices[2 * i + 1]});
     return places;
@@ -169,11 +168,11 @@ void CageBuilderTool::paintSelectedPoints(GizmoPainter& gizmos) const {
 void CageBuilderTool::paintOverlays(GizmoPainter& gizmos, int layer) const {
     const auto mesh = context_.document.meshes.of(layer);
     if (!mesh || !(shows(Overlay::Displacement) || shows(Overlay::Classify) || shows(Overlay::Bind))) return;
-    const std::vector<QPointF> places =
-        verticesInDocument(*mesh, LayerGeometry(context_.document.layers).placementOf(layer));
+    const std::vector<float>& rest = mesh->restVertices();
+    const std::vector<float>& now = isBuilding_ ? rest : mesh->vertices();  // as the canvas shows it
+    const std::vector<QPointF> places = inDocument(now, LayerGeometry(context_.document.layers).placementOf(layer));
 
     if (shows(Overlay::Displacement)) {
-        const std::vector<float>&now = mesh->vertices(), &rest = mesh->restVertices();
         std::vector<double> moved(std::min(now.size(), rest.size()) / 2);
         for (std::size_t i = 0; i < moved.size(); ++i)
             moved[i] = std::hypot(now[2 * i] - rest[2 * i], now[2 * i + 1] - rest[2 * i + 1]);

@@ -412,6 +412,36 @@ TEST(StageHistory, takesTheNewestBackFirstWhereverItWasMade) {
     EXPECT_EQ(stage.settings().backgroundColor, before);
 }
 
+TEST(StageHistory, passesByWhatOnlyTheCanvasShows) {
+    struct Draft final : DocumentCommand {
+        explicit Draft(int& drafts) : drafts(drafts) {}
+        void apply() override { ++drafts; }
+        void undo() override { --drafts; }
+        bool isOnCanvasAlone() const override { return true; }
+        int& drafts;
+    };
+    Troupe troupe;
+    StageService stage(nullptr, {});
+    troupe.scene.addDocument(troupe.documents().front());
+    CommandStack& commands = troupe.open[0]->context().commands;
+    int edits = 0, drafts = 0;
+    const auto edit = [&] {
+        commands.push(std::make_unique<ClosureCommand>([&edits] { ++edits; }, [&edits] { --edits; }));
+        commands.push(std::make_unique<Draft>(drafts));
+    };
+    edit();
+    StageHistory history(troupe.scene, stage);  // from here on it has its own list
+    edit();
+    for (const int left : {1, 0}) {
+        history.undo();
+        EXPECT_EQ(edits, left);
+        EXPECT_EQ(drafts, left);
+    }
+    for (int i = 0; i < 3; ++i) history.redo();
+    EXPECT_EQ(edits, 2);
+    EXPECT_EQ(drafts, 2);
+}
+
 TEST(StageHistory, takesOnlyTheStagesOwnEditsBackInItsWindow) {
     Troupe troupe;
     StageService stage(nullptr, {});

@@ -63,6 +63,8 @@ public:
     virtual Task<> commitDraft() { co_return; }
     /// Takes back a step of its own in place of the document's latest edit.
     virtual bool undo() { return false; }
+    /// Makes such a step again; also takes the key while a redo in the document would work beside what it has open.
+    virtual bool redo() { return false; }
     /// Deletes what it has selected, as points of a cage. False when there is nothing: the layer is deleted then.
     virtual bool deleteSelection() { return false; }
 

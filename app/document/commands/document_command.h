@@ -26,6 +26,9 @@ public:
     virtual bool canCoalesce() const { return false; }
     virtual void absorb(const DocumentCommand& /*next*/) {}
 
+    /// Whether only the canvas shows it, such as what a tool had at hand: undo and redo elsewhere go on to the next.
+    virtual bool isOnCanvasAlone() const { return false; }
+
     /// The layers that the latest apply() or undo() changed: the live rig has to be told about them.
     virtual OrderedSet<int> affectedLayerIds() const { return {}; }
 

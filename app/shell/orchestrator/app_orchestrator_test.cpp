@@ -494,6 +494,33 @@ TEST_F(Orchestrator, EditsLayersOnlyWhereTheyAreInSight) {
     }
 }
 
+TEST_F(Orchestrator, UndoAndRedoAskTheToolFirst) {
+    struct OpenTool final : CanvasTool {
+        explicit OpenTool(bool& isOpen) : isOpen(isOpen) {}
+        bool undo() override { return isOpen; }
+        bool redo() override { return isOpen; }
+        bool& isOpen;
+    };
+    EditorForTests session(&tool);
+    documents.editor = &session.editor;
+    bool isOpen = false;
+    session.editor.tools().add(AppTool::mesh, std::make_unique<OpenTool>(isOpen));
+    orchestrator.setWorkspace("Image");
+    orchestrator.setTool(AppTool::mesh);
+    int value = 0;
+    session.editor.context().commands.push(std::make_unique<ClosureCommand>([&] { value = 1; }, [&] { value = 0; }));
+    for (const Qt::Key step : {Qt::Key_Z, Qt::Key_Y}) {
+        const int before = value;
+        isOpen = true;
+        key(step, Qt::ControlModifier);
+        EXPECT_EQ(value, before);
+        isOpen = false;
+        key(step, Qt::ControlModifier);
+        EXPECT_NE(value, before);
+    }
+    documents.editor = nullptr;
+}
+
 TEST_F(Orchestrator, KeysInTheStagesOwnWindowMeanTheStage) {
     EditorForTests session;
     documents.editor = &session.editor;

@@ -278,7 +278,9 @@ bool AppOrchestrator::runEditAction(AppAction action) {
             if (CanvasTool* const tool = editor->tools().active(); !tool || !tool->undo()) context.commands.undo();
             return true;
         case AppAction::redo:
-        case AppAction::redoAlt: context.commands.redo(); return true;
+        case AppAction::redoAlt:
+            if (CanvasTool* const tool = editor->tools().active(); !tool || !tool->redo()) context.commands.redo();
+            return true;
         case AppAction::deleteSelection:
             if (context.part<DeleteTargetService>().deleteTarget()) return true;
             break;

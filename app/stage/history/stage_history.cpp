@@ -143,6 +143,12 @@ bool StageHistory::isInSight(const Step& step) const {
     return !edit || !edit->open || edit->session == scene_.currentDocument() || scene_.itemFor(*edit->session);
 }
 
+/// Else the artist gets the next one along with it.
+bool StageHistory::isSeen(const Step& step) {
+    const auto* const edit = std::get_if<DocumentEdit>(&step);
+    return !edit || !edit->command->isOnCanvasAlone();
+}
+
 /// The newest step in sight that still makes sense, which goes from one list to the other.
 bool StageHistory::runNewest(std::vector<Step>& from, std::vector<Step>& to, bool forwards, Of edits) {
     for (auto next = from.end(); next != from.begin();) {
@@ -151,7 +157,7 @@ bool StageHistory::runNewest(std::vector<Step>& from, std::vector<Step>& to, boo
         next = from.erase(next);
         if (!run(step, forwards)) continue;
         to.push_back(step);
-        return true;
+        if (isSeen(step)) return true;
     }
     return false;
 }
@@ -160,16 +166,22 @@ void StageHistory::undo(Of edits) {
     settle();
     if (runNewest(undo_, redo_, false, edits) || edits == Of::stageAlone) return;
     EditorSession* const front = scene_.currentDocument();
-    const DocumentCommand* const command = front ? newestOf(front->context().commands.undoList()) : nullptr;
-    if (!command) return;
-    const Step step = DocumentEdit{front, front->watch(), command};
-    if (run(step, false)) redo_.push_back(step);
+    while (const DocumentCommand* const command = front ? newestOf(front->context().commands.undoList()) : nullptr) {
+        const Step step = DocumentEdit{front, front->watch(), command};
+        if (!run(step, false)) return;
+        redo_.push_back(step);
+        if (isSeen(step)) return;
+    }
 }
 
 void StageHistory::redo(Of edits) {
     settle();
     if (runNewest(redo_, undo_, true, edits) || edits == Of::stageAlone) return;
-    if (EditorSession* const front = scene_.currentDocument()) front->context().commands.redo();
+    EditorSession* const front = scene_.currentDocument();
+    while (const DocumentCommand* const command = front ? newestOf(front->context().commands.redoList()) : nullptr) {
+        front->context().commands.redo();
+        if (!command->isOnCanvasAlone()) return;
+    }
 }
 
 }  // namespace quillo

@@ -56,6 +56,7 @@ private:
     void onCommands(EditorSession& session);
     bool runNewest(std::vector<Step>& from, std::vector<Step>& to, bool forwards, Of edits);
     bool isInSight(const Step& step) const;
+    static bool isSeen(const Step& step);
     bool run(const Step& step, bool forwards);
 
     StageScene& scene_;

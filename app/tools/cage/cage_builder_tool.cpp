@@ -5,7 +5,6 @@
 
 #include "app/base/ids.h"
 #include "app/base/log.h"
-#include "app/document/commands/closure_command.h"
 #include "app/document/commands/command_stack.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
@@ -63,6 +62,9 @@ void CageBuilderTool::activated() {
     setBuilding(false);
     prepareSelectedLayer(context_);
     log("Activated");
+    const LayerModel& layers = context_.document.layers;
+    if (waiting_ && waiting_->document == layers.documentRevision() && layers.layerNodeById(waiting_->layer))
+        takeUp(*std::exchange(waiting_, std::nullopt));
 }
 
 void CageBuilderTool::deactivated() {
@@ -82,7 +84,8 @@ void CageBuilderTool::setBuilding(bool building) {
     ++outlineRequests_;
     build_ = {};
     steps_.clear();
-    isBroughtBack_ = false;
+    undone_.clear();
+    isBroughtBack_ = isDrawnOn_ = false;
     draggedNode_.reset();
     preview_.reset();
     notifyListeners();
@@ -108,24 +111,48 @@ void CageBuilderTool::cancelBuild() {
     setBuilding(false);
 }
 
+class CageBuilderTool::LeaveDraftCommand final : public DocumentCommand {
+public:
+    explicit LeaveDraftCommand(CageBuilderTool& tool) : tool_(tool) {}
+
+    void apply() override {
+        if (tool_.hasDrawn()) draft_ = tool_.drawn();  // also what was added since an undo
+        tool_.waiting_.reset();
+        tool_.cancelBuild();
+    }
+    void undo() override { tool_.takeUp(draft_); }
+    bool isOnCanvasAlone() const override { return true; }
+
+private:
+    CageBuilderTool& tool_;
+    Draft draft_;
+};
+
 void CageBuilderTool::leaveEdit() {
     CanvasTool::leaveEdit();
     if (!hasDrawn()) return;
-    const auto draft = std::make_shared<Draft>();
-    const auto putAside = [this, draft] {
-        if (hasDrawn()) *draft = drawn();  // also what was added since an undo
-        cancelBuild();
-    };
-    context_.commands.push(std::make_unique<ClosureCommand>(putAside, [this, draft] { takeUp(*draft); }));
+    context_.commands.push(std::make_unique<LeaveDraftCommand>(*this));
     context_.document.part<MeshNotices>().warning.notify(canvasMessages().theCageWasNotCommitted());
 }
 
 CageBuilderTool::Draft CageBuilderTool::drawn() const {
-    return {buildLayer_, cages().editingLayerId().has_value(), build_, steps_, isOutlining_, outlined_};
+    return {.document = context_.document.layers.documentRevision(),
+            .layer = *buildLayer_,
+            .isEdit = cages().editingLayerId().has_value(),
+            .build = build_,
+            .steps = steps_,
+            .isOutlining = isOutlining_,
+            .outlined = outlined_};
 }
 
+/// On the stage it waits until cages are drawn again: a performance isn't left for it.
 void CageBuilderTool::takeUp(const Draft& draft) {
-    if (context_.workspace.workspace() != AppMode::rig) context_.workspace.enterWorkspace(AppMode::image);
+    const AppMode workspace = context_.workspace.workspace();
+    if (workspace == AppMode::stage) {
+        waiting_ = draft;
+        return;
+    }
+    if (workspace != AppMode::image && workspace != AppMode::rig) context_.workspace.enterWorkspace(AppMode::image);
     context_.workspace.chooseTool(AppTool::ffd);
     context_.document.selection.select(draft.layer);
     draft.isEdit ? startEditing() : startNew();
@@ -135,6 +162,12 @@ void CageBuilderTool::takeUp(const Draft& draft) {
     isOutlining_ = draft.isOutlining;
     outlined_ = draft.outlined;
     notifyListeners();
+}
+
+void CageBuilderTool::remember() {
+    steps_.push_back(build_);
+    undone_.clear();
+    isDrawnOn_ = true;
 }
 
 // ---- Nodes ----
@@ -307,6 +340,7 @@ void CageBuilderTool::takeOutline(const Polygon& polygon, int layer) {
         for (QPointF& corner : corners) corner = placement.toLayer(corner);
         build_.setRing(std::move(corners));
         steps_.clear();
+        undone_.clear();
         draggedNode_.reset();  // it is gone
     }
     notifyListeners();
@@ -565,15 +599,26 @@ void CageBuilderTool::selectInMarquee() {
 
 // ---- Keys ----
 
+// While its layer is gone, both keys are meant for the document, which may bring it back.
+
 bool CageBuilderTool::undo() {
-    if (!isBuilding_ || (isBroughtBack_ && steps_.empty())) return false;
-    if (!steps_.empty()) {
-        build_ = std::move(steps_.back());
-        steps_.pop_back();
-        draggedNode_.reset();
-        notifyListeners();
-    }
+    if (!isBuilding_ || !layer() || (isBroughtBack_ && steps_.empty())) return false;
+    go(steps_, undone_);
     return true;
+}
+
+bool CageBuilderTool::redo() {
+    if (!isBuilding_ || !layer() || (isBroughtBack_ && !isDrawnOn_ && undone_.empty())) return false;
+    go(undone_, steps_);
+    return true;
+}
+
+void CageBuilderTool::go(std::vector<CageBuild>& from, std::vector<CageBuild>& to) {
+    if (from.empty()) return;
+    to.push_back(std::exchange(build_, std::move(from.back())));
+    from.pop_back();
+    draggedNode_.reset();
+    notifyListeners();
 }
 
 /// Deletes a cage only while the tool is at hand: else the key is meant for the layer.

@@ -78,6 +78,7 @@ public:
     bool alsoSelects(const CanvasPointer& pointer) override;
     bool takesClick(const CanvasPointer& pointer) override;
     bool undo() override;
+    bool redo() override;
     bool deleteSelection() override;
     void paint(QPainter& painter) override;
 
@@ -100,13 +101,15 @@ private:
 
     /// All that is drawn at one moment.
     struct Draft {
-        std::optional<int> layer{};
+        int document = 0;  // LayerModel::documentRevision()
+        int layer = 0;
         bool isEdit = false;
         CageBuild build{};
         std::vector<CageBuild> steps{};
         bool isOutlining = false;
         OrderedSet<int> outlined{};
     };
+    class LeaveDraftCommand;
 
     MeshStore& cages() const;
     void forgetUnselectedNode();
@@ -114,7 +117,8 @@ private:
     bool hasDrawn() const;
     Draft drawn() const;
     void takeUp(const Draft& draft);
-    void remember() { steps_.push_back(build_); }
+    void remember();
+    void go(std::vector<CageBuild>& from, std::vector<CageBuild>& to);
 
     std::optional<int> nodeAt(QPointF inLayer) const;
     void pressNode(QPointF inLayer, bool joins);
@@ -142,11 +146,14 @@ private:
 
     EditorContext& context_;
     bool isBuilding_ = false;
-    PreviewHold atRest_;  // while it builds: a cage is measured on the drawing
+    PreviewHold atRest_;  // while it builds: a cage is drawn around the drawing
     std::optional<int> buildLayer_;
     CageBuild build_;
     std::vector<CageBuild> steps_;
+    std::vector<CageBuild> undone_;
     bool isBroughtBack_ = false;  // by an undo of the document, which goes on with the steps before
+    bool isDrawnOn_ = false;      // since then: it can't be put aside again by a redo
+    std::optional<Draft> waiting_;  // brought back where nobody draws cages
     std::optional<NodeDrag> draggedNode_;
     std::optional<PointDrag> drag_;
     std::optional<Marquee> marquee_;

@@ -66,6 +66,10 @@ TEST(CageBuilder, DrawsACageNodeByNode) {
     session.click({10, 10});
     EXPECT_TRUE(session.tool.undo());
     EXPECT_EQ(session.tool.build().nodes[2], QPointF(50, 90));
+    EXPECT_TRUE(session.tool.redo());
+    EXPECT_EQ(session.tool.build().nodes[2], QPointF(50, 80));
+    EXPECT_TRUE(session.tool.redo()) << "no other layer changes meanwhile";
+    EXPECT_TRUE(session.tool.undo());
 
     session.document.selection.select(std::nullopt);  // what is drawn stays on its layer
     session.tool.commitBuild();
@@ -104,8 +108,52 @@ TEST(CageBuilder, UndoBringsBackWhatWentWithTheTool) {
     EXPECT_EQ(session.tool.build().nodes.size(), 1u);
     EXPECT_TRUE(session.tool.undo());
     EXPECT_FALSE(session.tool.undo()) << "the document's edits before come next";
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(session.tool.redo());
+    EXPECT_FALSE(session.tool.redo());
     session.commands.redo();
     EXPECT_FALSE(session.tool.isBuilding());
+
+    session.commands.undo();
+    session.chain({{50, 90}});
+    EXPECT_TRUE(session.tool.redo()) << "what was drawn since isn't put aside";
+}
+
+TEST(CageBuilder, WaitsOnTheStageUntilCagesAreDrawnAgain) {
+    CageSession session;
+    session.tool.startNew();
+    session.chain({{10, 10}});
+    session.workspace.shown = AppMode::stage;
+    session.choice.set(AppTool::select);
+    session.commands.undo();
+    EXPECT_EQ(session.workspace.shown, AppMode::stage);
+    EXPECT_FALSE(session.tool.isBuilding());
+    session.commands.redo();
+    session.commands.undo();
+    session.workspace.shown = AppMode::image;
+    session.choice.set(AppTool::ffd);
+    EXPECT_EQ(session.tool.build().nodes.size(), 1u);
+    session.commands.redo();
+    EXPECT_FALSE(session.tool.isBuilding());
+
+    session.workspace.shown = AppMode::stage;
+    session.commands.undo();
+    session.document.layers.setDocument(LayerDocument{.width = 400, .height = 300});
+    session.choice.set(AppTool::select);
+    session.choice.set(AppTool::ffd);
+    EXPECT_FALSE(session.tool.isBuilding()) << "it was drawn in another document";
+}
+
+TEST(CageBuilder, LeavesBothKeysToTheDocumentWhileItsLayerIsGone) {
+    CageSession session;
+    session.cages.clear();
+    session.tool.startNew();
+    session.chain({{10, 10}, {90, 10}});
+    auto layer = session.document.layers.takeLayer(kLayer);
+    EXPECT_FALSE(session.tool.undo());
+    EXPECT_FALSE(session.tool.redo());
+    session.document.layers.insertLayer(std::move(layer), std::nullopt, 0);
+    EXPECT_EQ(session.tool.build().nodes.size(), 2u);
+    EXPECT_TRUE(session.tool.undo());
 }
 
 TEST(CageBuilder, KeepsAllThatWasDrawn) {

@@ -72,7 +72,7 @@ TEST(Lattice, MovesTheHandlesThemselvesAndCanBeTakenBack) {
     EXPECT_TRUE(session.cage().isAtRest()) << "a fresh grid";
     session.drag({33.3, 33.3}, {{40, 40}});
     EXPECT_FALSE(session.cage().isAtRest());
-    EXPECT_TRUE(session.tool.undo());
+    session.tool.edit().cancel();
     EXPECT_TRUE(session.cage().isAtRest());
     EXPECT_EQ(session.steps(), 0u);
 
@@ -94,8 +94,25 @@ TEST(Lattice, CountsAsAChangeWhileItIsOpen) {
     session.drag({0, 0}, {{-10, -10}});
     EXPECT_TRUE(files.isModified());
     files.markSaved();
-    session.tool.undo();
+    session.tool.edit().cancel();
     EXPECT_TRUE(files.isModified()) << "an autosave has the grid";
+}
+
+TEST(Lattice, LeavesUndoOfWhatItBentToTheDocument) {
+    LatticeSession session;
+    session.lasso();
+    EXPECT_TRUE(session.tool.undo()) << "nothing is bent yet";
+    EXPECT_FALSE(session.tool.isDeforming());
+    session.lasso();
+    EXPECT_TRUE(session.tool.redo()) << "no other layer changes meanwhile";
+    for (const QPointF node : {QPointF(0, 0), QPointF(100, 0), QPointF(100, 100)}) session.drag(node, {node * 1.1});
+    const std::vector<QPointF> bent = session.cage().controlDeltas();
+    EXPECT_FALSE(session.tool.undo());
+    session.commands.undo();
+    EXPECT_TRUE(session.cage().isAtRest());
+    EXPECT_FALSE(session.tool.redo());
+    session.commands.redo();
+    EXPECT_EQ(session.cage().controlDeltas(), bent);
 }
 
 TEST(Lattice, IsDoneWhenTheArtistGoesOn) {

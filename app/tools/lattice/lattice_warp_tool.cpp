@@ -211,7 +211,7 @@ void LatticeWarpTool::show(std::vector<QPointF> deltas) {
 }
 
 bool LatticeWarpTool::undo() {
-    if (!warp_) return false;
+    if (!warp_ || warp_->cage.now() != warp_->cage.before()) return false;
     edit().cancel();
     return true;
 }

@@ -35,8 +35,9 @@ public:
     void release(const CanvasPointer& pointer) override;
     /// What is seen is done: only Escape and undo take it back.
     void leaveEdit() override { edit().commit(); }
-    /// Takes the open grid back.
+    /// Takes back a grid that has bent nothing yet. What was bent is a step of the document.
     bool undo() override;
+    bool redo() override { return isDeforming(); }
     void paint(QPainter& painter) override;
 
 protected:

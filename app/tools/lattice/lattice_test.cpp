@@ -77,11 +77,17 @@ TEST(Lattice, MovesTheHandlesThemselvesAndCanBeTakenBack) {
     EXPECT_EQ(session.steps(), 0u);
 
     session.lasso();
-    session.tool.press({{50, 50}});
-    session.tool.undo();  // in the middle of the drag, which goes on
-    for (const QPointF place : {QPointF(0, 0), QPointF(90, 0), QPointF(90, 90), QPointF(0, 90)})
-        session.tool.move({place});
+    session.drag({33.3, 33.3}, {{40, 40}});
+    const auto bent = session.cage().controlDeltas();
+    session.tool.press({{40, 40}});
+    session.tool.move({{90, 90}});
+    EXPECT_NE(session.cage().controlDeltas(), bent);
+    session.tools.cancelEdits();  // in the middle of the drag, which goes on
+    session.tool.move({{0, 90}});
     session.tool.release({{0, 90}});
+    EXPECT_EQ(session.cage().controlDeltas(), bent);
+    session.tools.cancelEdits();
+    EXPECT_TRUE(session.cage().isAtRest());
     EXPECT_FALSE(session.tool.isDeforming());
 }
 

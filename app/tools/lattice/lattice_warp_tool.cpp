@@ -108,19 +108,28 @@ void LatticeWarpTool::release(const CanvasPointer&) {
     grip_.reset();
     if (!warp_) {
         edit().commit();
-        if (lasso_.size() >= kLeastLasso && enclosesSomething() && setUp())
-            edit().begin(
-                [this] {
-                    warp_->cage.commit();
-                    end();
-                },
-                [this] {
-                    show(warp_->cage.before());
-                    end();
-                });
+        if (lasso_.size() >= kLeastLasso && enclosesSomething() && setUp()) openEdit();
         lasso_.clear();
     }
     notifyListeners();
+}
+
+void LatticeWarpTool::openEdit() {
+    const auto commit = [this] {
+        warp_->cage.commit();
+        end();
+    };
+    const auto cancel = [this] {
+        if (const std::optional<Grip> drag = std::exchange(grip_, std::nullopt)) {
+            warp_->grid = drag->gridBefore;
+            show(drag->shapeBefore);
+            openEdit();  // what was bent before goes on
+        } else {
+            show(warp_->cage.before());
+            end();
+        }
+    };
+    edit().begin(commit, cancel);
 }
 
 std::vector<QPointF> LatticeWarpTool::lassoInDocument(int layer) const {
@@ -178,7 +187,7 @@ void LatticeWarpTool::pick(QPointF point) {
         const QPointF away = placement.toDocument(warp_->grid.placeOf(handle)) - point;
         const double reach = (handle.kind == WarpGrid::Handle::Kind::Node ? kNodeRadius : kTangentRadius) / zoom;
         if (std::hypot(away.x(), away.y()) >= reach) continue;
-        grip_ = {handle, warp_->grid.placeOf(handle) - placement.toLayer(point)};
+        grip_ = {handle, warp_->grid.placeOf(handle) - placement.toLayer(point), warp_->grid, warp_->cage.now()};
         return;
     }
 }

@@ -27,7 +27,7 @@ public:
     void setSize(int rows, int columns);
     LatticeApplyMode applyMode() const { return applyMode_; }
     void setApplyMode(LatticeApplyMode mode);
-    /// There is a grid: edit() commits and cancels what it did.
+    /// There is a grid: edit() commits and cancels what it did; in the middle of a drag, it cancels that alone.
     bool isDeforming() const { return warp_.has_value(); }
 
     void press(const CanvasPointer& pointer) override;
@@ -42,7 +42,10 @@ public:
 
 protected:
     void activated() override { prepareSelectedLayer(context_); }
-    void deactivated() override { lasso_.clear(); }
+    void deactivated() override {
+        edit().cancel();
+        lasso_.clear();
+    }
 
 private:
     /// Something that the grid moves.
@@ -64,11 +67,14 @@ private:
     struct Grip {
         WarpGrid::Handle handle{};
         QPointF offset{};  // from the pointer to the handle
+        WarpGrid gridBefore{};
+        std::vector<QPointF> shapeBefore{};
     };
 
     std::vector<QPointF> lassoInDocument(int layer) const;
     bool enclosesSomething() const;
     bool setUp();
+    void openEdit();
     void pick(QPointF point);
     void apply();
     void show(std::vector<QPointF> deltas);

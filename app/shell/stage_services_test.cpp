@@ -579,6 +579,13 @@ TEST(LiveState, tellsOfTheFaceWhileTheRigWearsItAndOfClipsThatRunAlready) {
     EXPECT_EQ(frames()->kernelWeights->schemaId, "arkit");
     ada.rig().forgetTrackedFace();
     EXPECT_FALSE(frames()->kernelWeights);
+
+    // Another model than the rig has by now was lent: it never gets what that one asks for.
+    ada.context().part<LentTraining>().kernel = std::make_shared<const TrainedKernel>();
+    const RigFrameSource lent = liveStateOf({.main = &ada}, [&ada] { return &ada; });
+    ada.rig().forwardLiveDrive({.kernelWeights = KernelWeightsRequest{.schemaId = "arkit"}});
+    EXPECT_FALSE(lent()->kernelWeights);
+    EXPECT_TRUE(frames()->kernelWeights) << "who was lent the rig before";
 }
 
 TEST(StageHistory, bringsARemovedGuestBackUntilItLeaves) {

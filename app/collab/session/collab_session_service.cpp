@@ -310,7 +310,7 @@ Task<> CollabSessionService::doMakeCohost(CollabInviteOut invite) {
     const CollabAcceptIn loan{lent.delivery, lent.props};
     co_await change("POST", apiPath("/collab/invites/{}/cohost", invite.id), writeApiRecord(loan),
                     collabMessages().couldNotMakeACoHost());
-    with_.link.setHostFrames(lent.frames);
+    with_.link.setHostFrames(invite.id, lent.frames);
 }
 
 /// What this studio had of a session that is over. Its guests hear of it while there still is a way to them.
@@ -479,8 +479,8 @@ Task<> CollabSessionService::reconcile() {
                        false);
         if (invite.isCohost) cohosts.insert(invite.id);
     }
-    if (cohosts.empty()) with_.link.setHostFrames({});
-    else if (!with_.link.hasHostFrames()) with_.link.setHostFrames(with_.stage.liveState());
+    for (const QString& cohost : cohosts)
+        if (!with_.link.hasHostFrames(cohost)) with_.link.setHostFrames(cohost, with_.stage.liveState());
     with_.link.setCohostInvites(std::move(cohosts));
     syncHostsStage();
 

@@ -16,6 +16,7 @@
 #include "app/l10n/collab_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/notices/background_task_tracker.h"
+#include "app/rig/training/kernel_trainer.h"
 #include "app/stage/scene/stage_scene.h"
 
 namespace quillo {
@@ -100,14 +101,19 @@ Task<QString> CollabLender::lendOne(EditorSession* session, WeakGuard alive, QSt
     const QString name = nameOf(*session);
     const CollabError failure(collabMessages().couldNotLendName(name));
     QilCloudService::Delivery delivery{.recipientHandle = recipient, .title = name, .kind = QStringLiteral("collab")};
+    std::shared_ptr<const TrainedKernel> kernel;
     {
         const BusyTask busy(with_.tasks, accountMessages().buildingRuntime());
-        delivery.runtime = co_await with_.documents.buildRuntime(*session);
-        if (!alive) throw failure;
+        do {
+            kernel = session->context().part<KernelTrainer>().fit();
+            delivery.runtime = co_await with_.documents.buildRuntime(*session);
+            if (!alive) throw failure;
+        } while (session->context().part<KernelTrainer>().fit() != kernel);  // a training ended meanwhile
         delivery.cover = co_await with_.documents.renderCover(*session);
     }
     const BusyTask busy(with_.tasks, commonMessages().uploading());
     const auto sent = co_await with_.cloud.sendDelivery(delivery);
+    if (sent && alive) session->context().part<LentTraining>().kernel = kernel;
     if (sent) co_return QString(sent->id);
     const QString reason = with_.cloud.lastError();
     throw reason.isEmpty() ? failure : CollabError(reason);

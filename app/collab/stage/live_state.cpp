@@ -6,6 +6,7 @@
 #include "app/engine/live/live_rig.h"
 #include "app/rig/model/expressions/key_package_list.h"
 #include "app/rig/model/live/key_values.h"
+#include "app/rig/training/kernel_trainer.h"
 #include "app/tracker/drive/frame_drive.h"
 #include "app/tracker/playback/mocap_controller.h"
 
@@ -33,8 +34,21 @@ struct BroughtRig {
         for (const ClipRequest& clip : std::exchange(clips, {})) drive.clips.push_back(clip);
     }
 
+    /// The face that the rig wears, as the model asks for it that was lent: it may have been trained anew since.
+    std::optional<KernelWeightsRequest> face(const TrackerFrame* performed) {
+        EditorContext& context = session.context();
+        const auto& worn = context.part<LiveRig>().trackedFace();
+        if (!lent) lent = context.part<LentTraining>();
+        if (!worn || !lent->kernel || *lent->kernel == context.part<KernelTrainer>().fit()) return worn;
+        if (!performed || !*lent->kernel) return std::nullopt;
+        if (!kept) kept = std::make_unique<KeptKernel>(context, *lent->kernel);
+        return kept->weightsFor(kernelSampleFromFrame(*performed, kept->kernel().schema));
+    }
+
     EditorSession& session;
     const WeakGuard alive;
+    std::optional<LentTraining> lent;  // since the first snapshot: who is lent the rig later gets another model
+    std::unique_ptr<KeptKernel> kept;
     std::vector<ClipRequest> clips;
     Subscription starts;
 };
@@ -49,14 +63,15 @@ RigFrameSource liveStateOf(const CollabPick& pick, std::function<EditorSession*(
         const bool hasMain = rigs.front()->isLive();
         if (!performing && !hasMain) return std::nullopt;
         LiveDriveRequest drive;
+        TrackerFramePtr performed;
         if (performing) {
-            const LiveDriveRequest face =
-                liveDriveFromFrame(*performing->context().part<MocapController>().currentFrame());
+            performed = performing->context().part<MocapController>().currentFrame();
+            const LiveDriveRequest face = liveDriveFromFrame(*performed);
             drive.headDirection = face.headDirection;
             drive.headRoll = face.headRoll;
             drive.gaze = face.gaze;
         }
-        if (hasMain) drive.kernelWeights = rigs.front()->session.context().part<LiveRig>().trackedFace();
+        if (hasMain) drive.kernelWeights = rigs.front()->face(performed.get());
         for (const auto& rig : rigs)
             if (rig->isLive()) rig->addTo(drive);
         return drive;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+#include <optional>
 #include <vector>
 
 #include "app/collab/transport/collab_service.h"
@@ -7,10 +9,19 @@
 
 namespace quillo {
 
+struct EditorContext;
+struct TrainedKernel;
+
 /// The rig that an artist brings to a session, and the props that stand beside it.
 struct CollabPick {
     EditorSession* main = nullptr;
     std::vector<EditorSession*> props{};
+};
+
+/// What a rig had learned when it was lent last: `session.part<LentTraining>()`. None for a rig that wasn't lent.
+struct LentTraining {
+    explicit LentTraining(EditorContext&) {}
+    std::optional<std::shared_ptr<const TrainedKernel>> kernel{};  // null: nothing
 };
 
 /// Tells how a pick moves, one snapshot a call. Documents that were closed meanwhile are left out. `front` gives the

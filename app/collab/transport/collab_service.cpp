@@ -180,7 +180,7 @@ void CollabService::reset() {
     started_.clear();
     cohosts_.clear();
     allowed_.clear();
-    hostFrames_ = {};
+    hostFrames_.clear();
     host_.reset();
     guest_ = {};
     hostHeard_.reset();
@@ -533,11 +533,16 @@ void CollabService::setCohostInvites(std::set<QString> invites) {
     const std::set<QString> before = std::exchange(cohosts_, std::move(invites));
     for (const CollabPeer& peer : peers_)
         if (cohosts_.contains(peer.invite) && !before.contains(peer.invite)) sendStartedClips(peer);
+    for (const QString& invite : before)
+        if (!cohosts_.contains(invite)) hostFrames_.erase(invite);
     notifyListeners();
 }
 
-void CollabService::setHostFrames(RigFrameSource frames) {
-    hostFrames_ = std::move(frames);
+bool CollabService::hasHostFrames(const QString& invite) const { return hostFrames_.contains(invite); }
+
+void CollabService::setHostFrames(const QString& invite, RigFrameSource frames) {
+    if (frames) hostFrames_[invite] = std::move(frames);
+    else hostFrames_.erase(invite);
     forgetClips(hostLinkId());  // the first frame tells anew
 }
 
@@ -575,10 +580,13 @@ void CollabService::sayHello() {
 
 void CollabService::sendFrame() {
     if (role_ == CollabRole::host) {
-        if (cohosts_.empty() || !hostFrames_ || peers_.empty()) return;
-        if (const auto drive = RigFrameSource(hostFrames_)()) {
+        for (const CollabPeer& peer : std::vector(peers_)) {
+            const auto frames = hostFrames_.find(peer.invite);
+            if (frames == hostFrames_.end() || !cohosts_.contains(peer.invite)) continue;
+            const std::optional<LiveDriveRequest> drive = RigFrameSource(frames->second)();
+            if (!drive) continue;
             noteClips(hostLinkId(), drive->clips);
-            sendToCohosts(hostLinkId(), encodeRigFrame(*drive, ++sequence_), {});
+            send(kForwardedFrameByte + hostLinkId() + encodeRigFrame(*drive, ++sequence_), peer.address);
         }
         return;
     }

@@ -87,9 +87,9 @@ public:
     void setAllowedInvites(std::set<QString> invites) { allowed_ = std::move(invites); }
     /// Those guests also get the live state of everybody else.
     void setCohostInvites(std::set<QString> invites);
-    /// The live state of the host's own rig, for co-hosts.
-    void setHostFrames(RigFrameSource frames);
-    bool hasHostFrames() const { return bool(hostFrames_); }
+    /// The live state of the host's own rig for one co-host: each may have been lent another model of it.
+    void setHostFrames(const QString& invite, RigFrameSource frames);
+    bool hasHostFrames(const QString& invite) const;
     /// Takes what the guest of an invite sends; empty: nobody.
     void setGuestHandler(const QString& invite, RigFrameHandler handler);
     /// Says goodbye to the guests of an invite.
@@ -199,7 +199,7 @@ private:
     std::vector<CollabPeer> peers_;  // in the order in which they came
     std::set<QString> allowed_;
     std::set<QString> cohosts_;
-    RigFrameSource hostFrames_;
+    std::map<QString, RigFrameSource> hostFrames_;  // by the invite of the co-host
     std::map<QString, RigFrameHandler> guestHandlers_;
     std::map<QString, RigFrameHandler> sourceHandlers_;
     std::map<LinkId, std::vector<ClipRequest>> started_;

@@ -40,7 +40,7 @@ void SessionOfFour(benchmark::State& state) {
     host.startHost();
     host.setAllowedInvites({std::begin(invites), std::end(invites)});
     host.setCohostInvites({invites[0]});
-    host.setHostFrames(liveState);
+    host.setHostFrames(invites[0], liveState);
     for (int i = 0; i < 3; ++i) {
         host.setGuestHandler(invites[i], [](const LiveDriveRequest&) {});
         finish(guests[i].joinDirect("127.0.0.1", host.localPort(), {.frames = liveState, .invite = invites[i]}));

@@ -66,7 +66,7 @@ TEST_F(TransportTest, GuestsMoveTheHostsStageAndCohostsSeeAll) {
     cohost.setSourceHandler(QString(32, '0'),
                             [&](const LiveDriveRequest& drive) { ofHost = drive.parameters.valueOr("smile", 0); });
     cohost.setSourceHandler("ffeeddcc445566778899aabbccddeeff", [&](const LiveDriveRequest&) { ofItself = 1; });
-    host.setHostFrames(smiling(1));
+    host.setHostFrames(kOther, smiling(1));
     host.setCohostInvites({kOther});
     EXPECT_TRUE(until([&] { return ofGuest == 1 && ofHost == 1; }));
     EXPECT_EQ(ofItself, -1);
@@ -77,6 +77,18 @@ TEST_F(TransportTest, GuestsMoveTheHostsStageAndCohostsSeeAll) {
     EXPECT_EQ(guest.statusText(), "Host ended the session");
     cohost.reset();
     EXPECT_TRUE(until([&] { return host.peers().empty(); }));
+}
+
+TEST_F(TransportTest, TellsEachCohostWhatBelongsToTheModelThatItWasLent) {
+    CollabService cohost(0);
+    ASSERT_TRUE(join(guest, kInvite, 0) && join(cohost, kOther, 0));
+    double first = -1, second = -1;
+    guest.setSourceHandler(QString(32, '0'), [&](const LiveDriveRequest& drive) { first = drive.parameters.valueOr("smile", 0); });
+    cohost.setSourceHandler(QString(32, '0'), [&](const LiveDriveRequest& drive) { second = drive.parameters.valueOr("smile", 0); });
+    host.setHostFrames(kInvite, smiling(1));
+    host.setHostFrames(kOther, smiling(0));
+    host.setCohostInvites({kInvite, kOther});
+    EXPECT_TRUE(until([&] { return first == 1 && second == 0; }));
 }
 
 TEST_F(TransportTest, ListensOnlyToThoseItKnows) {

@@ -77,18 +77,13 @@ void completeRegions(KernelRegionSet& regions, TrainedKernel set, std::size_t co
     if (isComplete()) regions.completeFor(nodesOf(set));
 }
 
-std::vector<float> curvePoints(const TimingCurve& curve) {
-    std::vector<float> points;
-    for (const QPointF& stop : curve.stops) points.insert(points.end(), {float(stop.x()), float(stop.y())});
-    return points;
-}
-
 }  // namespace
 
 KernelTrainer::KernelTrainer(EditorContext& session, const EngineWorkerService* workers,
                              const WeightSmoothingSettings* smoothing)
     : session_(session),
       document_(session.document),
+      answers_(session.engine),
       workers_(workers),
       smoothing_(smoothing),
       tellProgress_("KernelTrainer: progress", [this] { notifyListeners(); }),
@@ -280,8 +275,8 @@ void KernelTrainer::followDocument() {
 /// False when the engine refuses it; then nothing changes.
 bool KernelTrainer::install(const std::shared_ptr<const Training>& training) {
     if (training != training_) {
-        if (!upload(training->kernel)) {
-            if (training_) upload(training_->kernel);
+        if (!answers_.load(training->kernel)) {
+            if (training_) answers_.load(training_->kernel);
             return false;
         }
         training_ = training;
@@ -299,13 +294,6 @@ bool KernelTrainer::install(const std::shared_ptr<const Training>& training) {
     saved.trainedAt =
         training->trainedAt ? std::optional(training->trainedAt->toString(Qt::ISODateWithMs)) : std::nullopt;
     return true;
-}
-
-bool KernelTrainer::upload(const TrainedKernel& kernel) {
-    const EngineBindings& bindings = session_.engine.bindings();
-    LiveEngine* const engine = session_.engine.engine();
-    return engine && !kernel.fit.empty() && uploadKernel(bindings, engine, kernel) &&
-           bindings.KernelExprImportFit(engine, kernel.fit.data(), int(kernel.fit.size()));
 }
 
 void KernelTrainer::restore() {
@@ -359,31 +347,19 @@ std::optional<KernelSchema> KernelTrainer::schema() const {
     return training_ ? std::optional(training_->kernel.schema) : std::nullopt;
 }
 
-/// Leaves the answer in the engine.
-bool KernelTrainer::predict(const KernelSample& face) {
+bool KernelTrainer::fits(const KernelSample& face) {
     if (!training_) return false;
     const QString mismatch = kernelMismatchText(training_->kernel.schema, face.schema).value_or(QString());
     if (std::exchange(inputMismatch_, mismatch) != mismatch) notifyListeners();
-    if (!mismatch.isEmpty()) return false;
-    prediction_.resize(2 * training_->kernel.nodeRegion.size());
-    return session_.engine.bindings().KernelExprPredict(
-               session_.engine.engine(), face.cloudPoints.data(), int(face.cloudPoints.size()), face.features.data(),
-               int(face.features.size()), prediction_.data(), int(prediction_.size())) == int(prediction_.size());
+    return mismatch.isEmpty();
 }
 
 std::optional<KernelWeightsRequest> KernelTrainer::predictLiveWeights(const KernelSample& face) {
     forgetAnswer();
-    if (!predict(face)) return std::nullopt;
-    KernelWeightsRequest request{.schemaId = training_->kernel.schema.idText(), .features = face.features};
-    const int keyframes = int(training_->kernel.keyframes.size());
-    for (int region = 0; region < training_->kernel.regionCount; ++region) {
-        auto& weights = request.regionWeights.emplace_back(std::size_t(keyframes));  // zeros for a region without points
-        session_.engine.bindings().KernelExprGetLastRegionWeights(session_.engine.engine(), region, weights.data(),
-                                                                  keyframes);
-    }
-    answer_ = request;
-    similarities_ = predictedSimilarities();
-    return request;
+    if (!fits(face)) return std::nullopt;
+    answer_ = answers_.weightsFor(training_->kernel, face);
+    if (answer_) similarities_ = predictedSimilarities();
+    return answer_;
 }
 
 void KernelTrainer::forgetAnswer() {
@@ -392,7 +368,7 @@ void KernelTrainer::forgetAnswer() {
 }
 
 std::vector<double> KernelTrainer::similaritiesOf(const KernelSample& face) {
-    return predict(face) ? predictedSimilarities() : std::vector<double>();
+    return fits(face) && answers_.predict(training_->kernel, face) ? predictedSimilarities() : std::vector<double>();
 }
 
 std::vector<double> KernelTrainer::predictedSimilarities() const {
@@ -418,11 +394,7 @@ void KernelTrainer::setSmoothing(bool on) {
 }
 
 void KernelTrainer::sendSmoothing() {
-    LiveEngine* const engine = session_.engine.engine();
-    if (!engine || !smoothing_) return;
-    session_.engine.bindings().KernelExprSetWeightSmoothing(engine, smooths_ && smoothing_->isEnabled(),
-                                                            float(smoothing_->minCutoff()),
-                                                            float(smoothing_->speedCoefficient()));
+    if (smoothing_) answers_.smooth(smooths_, *smoothing_);
 }
 
 // ---- Transitions ----
@@ -435,29 +407,8 @@ void KernelTrainer::setTransitionsEnabled(bool enabled) {
     notifyListeners();
 }
 
-/// A keyframe's weight follows the curve of its expression, and the curves for coming from others.
 void KernelTrainer::uploadTransitions() {
-    LiveEngine* const engine = session_.engine.engine();
-    if (!engine || !training_) return;
-    const EngineBindings& bindings = session_.engine.bindings();
-    bindings.KernelExprSetTransitionEnabled(engine, transitionsEnabled_);
-    bindings.KernelExprClearPairWarps(engine);
-    const auto& expressions = document_.part<ExpressionList>();
-    const auto& keyframes = training_->kernel.keyframes;
-    for (int target = 0; target < int(keyframes.size()); ++target) {
-        const ExpressionKeyframe* const expression = expressions.findById(keyframes[target].expressionId);
-        const std::vector<float> curve =
-            expression && expression->weightCurve ? curvePoints(*expression->weightCurve) : std::vector<float>();
-        bindings.KernelExprSetKeyframeWarp(engine, target, curve.empty() ? nullptr : curve.data(),
-                                           int(curve.size() / 2));
-        if (!expression) continue;
-        for (const auto& [sourceId, pairCurve] : expression->pairWeightCurves) {
-            const std::vector<float> points = curvePoints(pairCurve);
-            for (int source = 0; source < int(keyframes.size()); ++source)
-                if (source != target && keyframes[source].expressionId == sourceId)
-                    bindings.KernelExprSetPairWarp(engine, target, source, points.data(), int(points.size() / 2));
-        }
-    }
+    if (training_) answers_.loadTransitions(training_->kernel, document_.part<ExpressionList>(), transitionsEnabled_);
 }
 
 }  // namespace quillo

@@ -11,6 +11,7 @@
 #include "app/base/timers.h"
 #include "app/engine/context/editor_part.h"
 #include "app/engine/session/live_drive_request.h"
+#include "app/rig/training/kernel_answers.h"
 #include "app/rig/training/training.h"
 
 namespace quillo {
@@ -99,10 +100,9 @@ private:
     Task<bool> learn();
     bool hasLearnedPresentFaces() const;
     Training collectWithRegions();
-    bool upload(const TrainedKernel& kernel);
     bool install(const std::shared_ptr<const Training>& training);
     void followDocument();
-    bool predict(const KernelSample& face);
+    bool fits(const KernelSample& face);
     std::vector<double> predictedSimilarities() const;
     void forgetAnswer();
     void sendSmoothing();
@@ -110,6 +110,7 @@ private:
 
     EditorContext& session_;
     DocumentState& document_;
+    KernelAnswers answers_;
     const EngineWorkerService* const workers_;
     const WeightSmoothingSettings* const smoothing_;
     bool smooths_ = true;
@@ -124,7 +125,6 @@ private:
     int revision_ = 0;
     bool transitionsEnabled_ = false;
     QString inputMismatch_;
-    std::vector<float> prediction_;
     std::optional<KernelWeightsRequest> answer_;
     std::vector<double> similarities_;  // of the face that was answered
 

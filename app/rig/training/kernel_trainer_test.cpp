@@ -364,5 +364,24 @@ TEST(KernelTrainer, AuthoredCurvesShapeTheWay) {
     EXPECT_EQ(weightsOf(), plain);
 }
 
+TEST(KernelTrainer, AKeptTrainingAnswersOnWhateverIsLearnedSince) {
+    Lesson lesson;
+    lesson.context.parts.lend(*lesson.trainer);
+    ASSERT_TRUE(lesson.train());
+    const auto before = lesson.answer();
+    KeptKernel kept(lesson.context, lesson.trainer->fit());
+    const QString face = captureMocapKeyframe(lesson.context, Lesson::faceOf(4), {});
+    lesson.document.part<PairList>().add({.mocapId = face, .exprId = lesson.context.part<ExpressionController>().createNamed()});
+    ASSERT_TRUE(lesson.train());
+    EXPECT_THAT(lesson.answer(), Each(SizeIs(9)));
+
+    const auto answer = kept.weightsFor(lesson.sampleOf(Lesson::faceOf(3)));
+    ASSERT_TRUE(answer);
+    ASSERT_THAT(answer->regionWeights, SizeIs(before.size()));
+    for (std::size_t region = 0; region < before.size(); ++region)
+        EXPECT_THAT(answer->regionWeights[region], Pointwise(FloatNear(1e-4f), before[region]));
+    EXPECT_FALSE(kept.weightsFor({.schema = {.source = "arkit", .features = {"jawOpen"}}})) << "another tracker";
+}
+
 }  // namespace
 }  // namespace quillo

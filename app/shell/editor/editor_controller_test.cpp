@@ -10,6 +10,7 @@
 #include "app/animation/commands/move_layers_command.h"
 #include "app/animation/model/clips/clip_store.h"
 #include "app/base/task_testing.h"
+#include "app/collab/stage/live_state.h"
 #include "app/document/commands/layer_look_command.h"
 #include "app/document/looks/layer_looks_editor.h"
 #include "app/document/open/artwork_opener.h"
@@ -26,15 +27,19 @@
 #include "app/rig/commands/pose_binding_commands.h"
 #include "app/rig/expressions/capture_expression.h"
 #include "app/rig/expressions/expression_controller.h"
+#include "app/rig/expressions/mocap_keyframes.h"
 #include "app/rig/ffd/ffd_basis_cache.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/expressions/expression_list.h"
+#include "app/rig/model/kernel/pair_list.h"
+#include "app/rig/model/kernel/saved_kernel_fit.h"
 #include "app/rig/model/live/pose_direction_state.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/own_shape.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/poses/pose_eye_controller.h"
+#include "app/rig/training/kernel_trainer.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
 #include "app/settings/database/preferences_store.h"
@@ -42,8 +47,10 @@
 #include "app/stage/depth/depth_bake_engine.h"
 #include "app/tools/common/cage_gesture.h"
 #include "app/tools/mesh/mesh_tool.h"
+#include "app/tracker/drive/frame_drive.h"
 #include "app/tracker/drive/live_drive.h"
 #include "app/tracker/playback/mocap_bridge.h"
+#include "app/tracker/playback/mocap_controller.h"
 #include "native/imaging/psd/psd_writer_testing.h"
 
 namespace quillo {
@@ -668,6 +675,50 @@ TEST(EditorController, LeavesTheTrackedFaceOutOfFiles) {
     EXPECT_TRUE(session.part<LookedAt>().isAny()) << "autosaves leave it out, too";
     const SessionRestorer atRest = studio.editor.putAtRest();
     expectNear(studio.eyeDelta(), {0, 0});
+}
+
+TEST(EditorController, AFigureThatWasLentPerformsOnWhileItsRigIsTrainedAnew) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& trainer = session.part<KernelTrainer>();
+    studio.document.part<SavedKernelFit>().schema = {.source = "arkit", .features = {"jawOpen"}, .cloudPoints = 1};
+    const auto faceOf = [](int look, double way = 0) {
+        return TrackerFrame{.blendShapes = {{"jawOpen", look / 4.0 + way}}, .points = {{look + way, 0, 1}}};
+    };
+    const auto learn = [&](std::initializer_list<int> looks) {
+        for (const int look : looks) {
+            studio.edit(studio.eye, {5, 0});
+            const QString expression = session.part<ExpressionController>().createNamed();
+            for (const double way : {0.0, 0.05})
+                studio.document.part<PairList>().add(
+                    {.mocapId = captureMocapKeyframe(session, faceOf(look, way), {}), .exprId = expression});
+        }
+        return trainer.buildRegions() && valueOf(trainer.train()) && valueOf(studio.editor.rig().rebuildModel(true));
+    };
+    ASSERT_TRUE(learn({0, 1, 2, 3})) << trainer.status().toStdString();
+
+    const QByteArray lent = *valueOf(studio.editor.models().buildExport());
+    const auto* const bytes = reinterpret_cast<const std::uint8_t*>(lent.constData());
+    const EngineBindings& engine = builtEngine().engine;
+    CoreModelPtr model(engine.Core_LoadLiveModel(bytes, std::uint64_t(lent.size()), nullptr, nullptr),
+                       {engine.Core_Unload.pointer()});
+    LiveModelSession partner(builtEngine().core, std::move(model));
+    session.part<LentTraining>().kernel = trainer.fit();
+    const RigFrameSource frames = liveStateOf({.main = &studio.editor}, [&] { return &studio.editor; });
+    const auto seenByPartner = [&](int look) {
+        session.part<MocapController>().setManualFrame(faceOf(look));
+        applyLiveDrive(session, liveDriveFromFrame(faceOf(look), trainer.schema()));
+        partner.applyDriveRequest(*frames());
+        for (int i = 0; i < 30; ++i) partner.updateNow(0.05f);
+        double sum = 0;
+        for (const float coordinate : partner.mesh(studio.eye)->vertices()) sum += coordinate;
+        return sum;
+    };
+    const double first = seenByPartner(0), last = seenByPartner(3);
+    EXPECT_GT(last, first + 5);
+    ASSERT_TRUE(learn({5, 6}));
+    EXPECT_NEAR(seenByPartner(0), first, 0.1);
+    EXPECT_NEAR(seenByPartner(3), last, 0.1);
 }
 
 TEST(EditorController, WhatIsLookedAtGoesOnWhileAModelIsExportedWithoutIt) {

@@ -2,6 +2,7 @@
 #include "app/collab/panels/collab/collab_panel.h"
 #include "app/collab/session/collab_link_reporter.h"
 #include "app/collab/stage/collab_lender.h"
+#include "app/engine/bindings/engine_worker_service.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/notices/status_line.h"
 #include "app/settings/database/app_database.h"

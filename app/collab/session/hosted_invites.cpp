@@ -1,6 +1,7 @@
 #include "app/collab/session/hosted_invites.h"
 
 #include "app/base/json.h"
+#include "app/base/json_record.h"
 
 namespace quillo {
 

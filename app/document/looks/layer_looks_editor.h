@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/base/layer_enums.h"
+#include "app/base/subscription.h"
 #include "app/document/commands/layer_look_command.h"
 #include "app/engine/context/editor_part.h"
 

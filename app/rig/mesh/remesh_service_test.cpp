@@ -3,6 +3,7 @@
 #include <numeric>
 
 #include <QCoroTask>
+#include <QPainterPath>
 #include <gmock/gmock.h>
 
 #include "app/base/task_testing.h"

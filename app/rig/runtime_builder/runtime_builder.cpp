@@ -8,6 +8,7 @@
 #include "app/base/background.h"
 #include "app/document/model/document_state.h"
 #include "app/document/model/layer_pixel_store.h"
+#include "app/files/runtime/runtime_blob_writer.h"
 #include "app/l10n/document_messages.h"
 #include "app/rig/ffd/ffd_basis_cache.h"
 #include "app/rig/model/expressions/expression_list.h"

@@ -5,6 +5,7 @@
 #include "app/ui/kit/panel_testing.h"
 #include "app/ui/kit/table.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/panel.h"
 #include "app/ui/view/scroll_box.h"
 
 namespace quillo {

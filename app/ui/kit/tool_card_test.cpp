@@ -7,6 +7,7 @@
 #include "app/ui/kit/text.h"
 #include "app/ui/kit/tool_card.h"
 #include "app/ui/view/boxes.h"
+#include "app/ui/view/panel.h"
 
 namespace quillo {
 namespace {

@@ -14,6 +14,7 @@
 #include "app/l10n/tracker_messages.h"
 #include "app/ui/kit/icon_button.h"
 #include "app/ui/kit/pictures.h"
+#include "app/ui/kit/text_block.h"
 #include "app/ui/view/boxes.h"
 
 namespace quillo {

@@ -15,6 +15,7 @@
 #include "app/document/panels/layers/layer_menu.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
+#include "app/engine/context/workspace_port.h"
 #include "app/l10n/canvas_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/document_messages.h"

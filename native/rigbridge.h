@@ -293,6 +293,8 @@ RIGBRIDGE_API int32_t Live_SetLayerTransform(CoreModel* model, int32_t layer, in
                                              float scaleY, float rotation, float pivotX, float pivotY);
 // `record`: the payload of one PHYS chunk of file version 5 for this layer; null or size 0 removes its physics.
 RIGBRIDGE_API int32_t Live_SetPhysics(CoreModel* model, int32_t layer, const uint8_t* record, int32_t size);
+// `record`: the payload of one POSE chunk for this layer, which stays turned; null or size 0 removes its head poses.
+RIGBRIDGE_API int32_t Live_SetHeadPoses(CoreModel* model, int32_t layer, const uint8_t* record, int32_t size);
 // The direction that other layers see, without posing this one.
 RIGBRIDGE_API int32_t Live_SetPoseContext(CoreModel* model, int32_t layer, float yaw, float pitch, float roll);
 // Copies the cage deltas that the layer is evaluated with.

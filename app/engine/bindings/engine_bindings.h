@@ -113,11 +113,13 @@ public:
     QUILLO_BIND(Live_SetChildBaseBlend)
     QUILLO_BIND(Live_SetChildResidual)
     QUILLO_BIND(Live_SetPoseContext)
+    QUILLO_BIND(Live_SetHeadPoses)
     QUILLO_BIND(Live_SetEyeQuery)
     QUILLO_BIND(Live_SetPhysics)
     QUILLO_BIND(Core_EyePoseWeights)
     QUILLO_BIND(Pose_RotateCage)
     QUILLO_BIND(Pose_InterpolateAppearance)
+    QUILLO_BIND(Pose_InterpolateOverride)
 
     QUILLO_BIND(Engine_Create)
     QUILLO_BIND(Engine_Destroy)

@@ -21,6 +21,7 @@
 #include "app/rig/model/poses/looks_by_hand.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/rig/runtime_builder/driver_records.h"
 
 namespace quillo {
 
@@ -70,10 +71,10 @@ bool LiveInputUploader::run(CoreModel* model, bool force) {
     return sentAny_;
 }
 
-void LiveInputUploader::reset(const LiveModelInputs& inputs, CoreModel* before) {
-    const auto was = std::exchange(sent_, {});
-    const qint64 knownBefore = poseKeyframes_;
-    knowKeyframes(inputs);
+void LiveInputUploader::reset(const LiveModelInputs& inputs) {
+    sent_.clear();
+    poseKeyframes_ = inputs.poseKeyframes;
+    knowEyes(inputs);
     for (const LiveModelInputs::Layer& layer : inputs.layers) {
         Sent& sent = sent_[layer.id];
         sent.place = sent.look = layer.look;
@@ -84,36 +85,13 @@ void LiveInputUploader::reset(const LiveModelInputs& inputs, CoreModel* before) 
     for (const PhysicsChunk& record : inputs.physics) sent_[record.layer].physics = physicsBytes(record, payload_);
     for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds())
         sent_[layer].cage.emplace();  // to be sent anew: the model would pose eyes that the artist has shaped
-    if (before)
-        for (const auto& [layer, sent] : was) keepShape(layer, sent, knownBefore, before);
     seenDeltas_.clear();
     physicsDirty_ = true;
 }
 
-void LiveInputUploader::knowKeyframes(const LiveModelInputs& inputs) {
-    poseKeyframes_ = inputs.poseKeyframes;
+void LiveInputUploader::knowEyes(const LiveModelInputs& inputs) {
     eyeKeyframes_ = inputs.eyeKeyframes;
     dirty_ = true;
-}
-
-/// A pose layer stays as it is shown when the keyframe that has shaped it so has changed or gone.
-void LiveInputUploader::keepShape(int layer, const Sent& was, qint64 knownBefore, CoreModel* before) {
-    Sent& sent = sent_[layer];
-    if (sent.cageRest != was.cageRest) return;
-    sent.keyed = was.keyed;
-    sent.owed = was.owed;
-    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
-    const PoseDirection* const pose = document_.part<PoseDirectionState>().find(layer);
-    if (!cage || !pose || was.pose != *pose) return;
-    sent.stays = was.stays;
-    if (document_.part<PoseKeyframeStore>().changedAt(layer) <= knownBefore) return;
-    const std::vector<QPointF> departure = emptyForNone(departureOf(*cage, sent));
-    // What a keyframe took or gave back is shown with that keyframe now.
-    if (was.residual.value_or(std::vector<QPointF>()) != departure) return;
-    core_.Core_Update(before, 0);  // it may have been turned since its last frame
-    floats_.resize(2 * std::size_t(cage->pointCount()));
-    if (engine_.Live_RigCage(before, layer, floats_.data(), cage->pointCount()))
-        sent.stays = {*pose, sumOf(pointsOf(floats_), departure, -1)};
 }
 
 // ---- Layers ----
@@ -132,7 +110,10 @@ void LiveInputUploader::sendLayers(const LayerList& layers, double opacity, bool
 void LiveInputUploader::sendLayer(const LayerNode& layer, double opacity, bool visible) {
     Sent& sent = sent_[layer.id];
     sendLook(layer, opacity, visible, sent);
-    if (layer.kind() == LayerKind::pose) sendDirection(layer.id, sent);
+    if (layer.kind() == LayerKind::pose) {
+        sendPoses(layer.id, sent);
+        sendDirection(layer.id, sent);
+    }
     if (const Cage* cage = document_.part<MeshStore>().firstCageOfLayer(layer.id); cage && cage->pointCount() > 0)
         sendCage(*cage, sent);
 }
@@ -174,6 +155,38 @@ void LiveInputUploader::sendLook(const LayerNode& layer, double opacity, bool vi
     }
 }
 
+void LiveInputUploader::sendPoses(int layer, Sent& sent) {
+    const qint64 changed = document_.part<PoseKeyframeStore>().changedAt(layer);
+    if (changed <= std::max(poseKeyframes_, sent.poses)) return;
+    const std::optional<PoseChunk> record = poseRecord(document_, layer);
+    payload_.clear();
+    if (record) {
+        // Those for a cage that was drawn anew come with the next model, as it does.
+        const auto movesOtherCage = [this](const auto& moved) { return hasOtherCage(moved.first); };
+        const auto isForOthers = [&](const PoseChunk::Keyframe& keyframe) {
+            return std::ranges::any_of(keyframe.overrides, movesOtherCage);
+        };
+        if (hasOtherCage(layer) || std::ranges::any_of(record->keyframes, isForOthers)) return;
+        writePoseChunk(*record, payload_);
+    }
+    const QByteArrayView bytes = payload_.view();
+    if (!engine_.Live_SetHeadPoses(model_, layer, reinterpret_cast<const std::uint8_t*>(bytes.data()),
+                                   int(bytes.size())))
+        return;
+    sent.poses = changed;
+    sent.pose.reset();  // a layer's first poses have no direction yet
+    sentAny_ = true;
+}
+
+/// Whether the model has another cage for the layer than the document.
+bool LiveInputUploader::hasOtherCage(int layer) {
+    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
+    const auto sent = sent_.find(layer);
+    if (!cage || sent == sent_.end()) return false;
+    flat(cage->controlPoints());
+    return floats_ != sent->second.cageRest;
+}
+
 void LiveInputUploader::sendDirection(int layer, Sent& sent) {
     const PoseDirection* const turned = document_.part<PoseDirectionState>().find(layer);
     if (!turned) return;
@@ -185,9 +198,7 @@ void LiveInputUploader::sendDirection(int layer, Sent& sent) {
     if (isPosed) {  // else the model has no pose of it yet, and shows the same as before
         sent.cage.reset();
         sent.residual.reset();
-        sent.owed.clear();
     }
-    if (!looksAhead_ && sent.stays && sent.stays->at != pose) sent.stays.reset();
     sentAny_ = true;
 }
 
@@ -215,7 +226,7 @@ void LiveInputUploader::sendCage(const Cage& cage, Sent& sent) {
 void LiveInputUploader::sendShape(const Cage& cage, Sent& sent) {
     // A model begins with all cages at rest that it holds nothing of. Sending one would take it from its keyframes.
     if (!sent.cage) sent.cage = sent.pose ? cage.ownDeltas() : std::vector<QPointF>(std::size_t(cage.pointCount()));
-    std::vector<QPointF> shape = shapeOf(cage, sent);
+    std::vector<QPointF> shape = shapeOf(cage);
     if (sent.cage == shape) return;
     engine_.Live_SetAuthoredCage(model_, cage.layerId(), flat(shape), int(shape.size()));
     sent.cage = std::move(shape);
@@ -224,9 +235,8 @@ void LiveInputUploader::sendShape(const Cage& cage, Sent& sent) {
 }
 
 /// The artist's own with the moment that is looked at, and with the gaze of eyes that look somewhere.
-std::vector<QPointF> LiveInputUploader::shapeOf(const Cage& cage, const Sent& sent) {
+std::vector<QPointF> LiveInputUploader::shapeOf(const Cage& cage) {
     const int layer = cage.layerId();
-    if (sent.stays && sent.stays->at == sent.pose) return sent.stays->shape;
     const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(layer);
     const auto& queries = document_.part<EyeQueries>();
     const EyeQuery query = looksAhead_ ? EyeQuery() : queries.shownQueryOf(layer);
@@ -301,33 +311,21 @@ void LiveInputUploader::sendDeparture(const Cage& cage, Sent& sent) {
         sentAny_ = true;
     }
 
-    std::vector<QPointF> residual = emptyForNone(departureOf(cage, sent));
+    std::vector<QPointF> residual = emptyForNone(departureOf(cage));
     if (sent.residual == residual) return;
     engine_.Live_SetChildResidual(model_, layer, residual.empty() ? nullptr : flat(residual), int(residual.size()));
     sent.residual = std::move(residual);
     sentAny_ = true;
 }
 
-/// Nothing jumps when a key takes a departure, or undo gives it back, before the model knows that keyframe.
-std::vector<QPointF> LiveInputUploader::departureOf(const Cage& cage, Sent& sent) {
+/// With the moment that is looked at.
+std::vector<QPointF> LiveInputUploader::departureOf(const Cage& cage) {
     const int layer = cage.layerId();
-    const auto& poses = document_.part<PoseKeyframeStore>();
-    qint64 keyed = poses.changedAt(layer);
-    for (const int parent : document_.part<PoseBindings>().linkedIds(layer))
-        keyed = std::max(keyed, poses.changedAt(parent));
-
-    const auto inFull = [&](std::vector<QPointF> offsets) {
-        return int(offsets.size()) == cage.pointCount() ? offsets
-                                                        : std::vector<QPointF>(std::size_t(cage.pointCount()));
-    };
-    std::vector<QPointF> kept = inFull(document_.part<PoseLayerRegistry>().departureOf(layer).residual);
+    std::vector<QPointF> departure = document_.part<PoseLayerRegistry>().departureOf(layer).residual;
+    if (int(departure.size()) != cage.pointCount()) departure.assign(std::size_t(cage.pointCount()), {});
     if (const ShownShifts::Shift* const moment = document_.part<ShownShifts>().find(layer))
-        kept = sumOf(std::move(kept), moment->departure);
-    const bool isNew = std::exchange(sent.keyed, keyed) != keyed;
-    const bool isShown = sent.residual && (sent.residual->empty() || sent.residual->size() == kept.size());
-    if (keyed <= poseKeyframes_) sent.owed.clear();
-    else if (isNew && isShown) sent.owed = sumOf(inFull(*sent.residual), kept, -1);
-    return sumOf(kept, sent.owed);
+        departure = sumOf(std::move(departure), moment->departure);
+    return departure;
 }
 
 const float* LiveInputUploader::flat(std::span<const QPointF> points) {
@@ -343,7 +341,6 @@ void LiveInputUploader::cachePoseDirection(int layer) {
     if (!pose) return;
     sent_[layer].pose = *pose;
     sent_[layer].cage.reset();
-    sent_[layer].stays.reset();
 }
 
 // ---- Physics ----

@@ -22,7 +22,7 @@ class Cage;
 class DocumentState;
 struct LiveModelInputs;
 
-/// Carries edits into the running model between two rebuilds: places, looks, cages, directions, physics.
+/// Carries edits into the running model between two rebuilds: places, looks, cages, head poses, directions, physics.
 /// It keeps what it sent last, and sends only what differs.
 class LiveInputUploader {
 public:
@@ -36,10 +36,10 @@ public:
     void markDirty() { dirty_ = true; }
     void markPhysicsDirty() { physicsDirty_ = true; }
 
-    /// Another model is there, made with these inputs. It goes on from the one before, if any.
-    void reset(const LiveModelInputs& inputs, CoreModel* before);
-    /// The model knows the keyframes that these inputs were made with.
-    void knowKeyframes(const LiveModelInputs& inputs);
+    /// Another model is there, made with these inputs.
+    void reset(const LiveModelInputs& inputs);
+    /// The model knows the eye keyframes that these inputs were made with.
+    void knowEyes(const LiveModelInputs& inputs);
 
     /// Head and eyes look ahead, whoever turned them, and no hand holds a cage.
     void lookAhead(bool ahead) {
@@ -65,6 +65,7 @@ private:
         std::optional<LayerChunkLook> place;
         std::optional<LayerChunkLook> look;
         std::array<bool, 3> heldLooks{};  // opacity, visibility, blend mode
+        qint64 poses = 0;  // the generation of the head poses that it was given since it was made
         std::optional<PoseDirection> pose;
         std::optional<EyeQuery> eyes;  // while its eye keyframes have the cage
         std::optional<std::vector<QPointF>> cage;
@@ -72,32 +73,23 @@ private:
         std::optional<double> baseBlend;
         std::optional<std::vector<QPointF>> residual;  // empty for none
         QByteArray physics;
-
-        /// How a pose layer stands since a keyframe that was shown has changed or gone, until it is turned again.
-        struct Stay {
-            PoseDirection at;
-            std::vector<QPointF> shape;
-        };
-        std::optional<Stay> stays;
-        // A key has taken a departure, or undo has given it back, and the model doesn't know that keyframe yet.
-        qint64 keyed = 0;
-        std::vector<QPointF> owed;
     };
 
     void sendLayers(const LayerList& layers, double opacity, bool visible);
     void sendLayer(const LayerNode& layer, double opacity, bool visible);
     void sendLook(const LayerNode& layer, double opacity, bool visible, Sent& sent);
+    void sendPoses(int layer, Sent& sent);
+    bool hasOtherCage(int layer);
     void sendDirection(int layer, Sent& sent);
     void sendCage(const Cage& cage, Sent& sent);
     void sendShape(const Cage& cage, Sent& sent);
-    std::vector<QPointF> shapeOf(const Cage& cage, const Sent& sent);
+    std::vector<QPointF> shapeOf(const Cage& cage);
     bool sendEyes(const Cage& cage, Sent& sent);
     bool isPerformed(int layer) const;
-    void keepShape(int layer, const Sent& was, qint64 knownBefore, CoreModel* before);
     void holdWhatIsDragged(const Cage& cage);
     std::vector<QPointF> leadOf(int layer, const std::vector<QPointF>& deltas);
     void sendDeparture(const Cage& cage, Sent& sent);
-    std::vector<QPointF> departureOf(const Cage& cage, Sent& sent);
+    std::vector<QPointF> departureOf(const Cage& cage);
     void sendPhysics();
     bool sendPhysics(int layer);
     const float* flat(std::span<const QPointF> points);
@@ -112,7 +104,7 @@ private:
     bool physicsDirty_ = false;
     bool looksAhead_ = false;
     int runsSincePass_ = 0;
-    // The generations of the keyframes that the model knows.
+    // The generations of the keyframes that the model was made with.
     qint64 poseKeyframes_ = 0;
     qint64 eyeKeyframes_ = 0;
 

@@ -18,15 +18,14 @@ namespace {
 
 // A model of the caged document, and the uploader that was just told of it.
 struct Upload : LiveStudio {
-    Upload() { load(false); }
+    Upload() { load(); }
 
-    void load(bool carriedOver) {
-        const auto before = std::move(model);
+    void load() {
         const auto made = valueOf(models.buildLive());
         model = std::make_unique<LiveModelSession>(builtEngine().core,
                                                    valueOf(loadLiveModel(engine, nullptr, made->bytes, {})),
                                                    editor, document.state.layers);
-        uploader.reset(made->inputs, carriedOver ? before->model() : nullptr);
+        uploader.reset(made->inputs);
     }
     void bindToPoseLayer() {
         constexpr int kPose = 8;
@@ -80,14 +79,14 @@ TEST(LiveInputUploader, SendsOnlyWhatTheModelDoesNotKnow) {
     upload.model->updateNow(0);
     EXPECT_FLOAT_EQ(upload.model->layerOpacity(kCaged).value(), 0.5);
 
-    upload.load(true);
+    upload.load();
     EXPECT_FALSE(upload.run()) << "the next file has it all";
 }
 
 TEST(LiveInputUploader, PlacesALayerWhosePictureIsCoarse) {
     Upload upload;
     upload.pixels.put(kCaged, QByteArray(4 * 20 * 10, '\0'), 20, 10);  // of 40 x 40
-    upload.load(false);
+    upload.load();
     EXPECT_FALSE(upload.run()) << "all of it is in the file";
     LayerNode& layer = *upload.document.state.layers.layerNodeById(kCaged);
     for (const double scale : {1.0, 3.0}) {
@@ -157,7 +156,7 @@ TEST(LiveInputUploader, SendsWhatTheArtistMadeOfALayerThatRidesOnAnother) {
     DocumentState& document = upload.document.state;
     auto& cages = upload.document.cages();
     cages.followRig(upload.document.cageId(kCaged), kMoved);  // by the pose
-    upload.load(false);
+    upload.load();
     upload.run();  // clears what the layer may depart by
     EXPECT_FALSE(upload.runAfterChange());
     cages.setOwnDeltas(upload.document.cageId(kCaged), kMoved);
@@ -184,7 +183,7 @@ TEST(LiveInputUploader, LeavesALayerThatRidesOnAnotherToItsEyeKeyframes) {
     DocumentState& document = upload.document.state;
     document.part<EyeKeyframeStore>().add(kCaged, {.gaze = {1, 0}, .deltas = kMoved});
     document.part<EyeQueries>().setStance(kCaged, EyeStance::posed);
-    upload.load(false);
+    upload.load();
     upload.run();
     builtEngine().core.Core_SetGaze(upload.model->model(), 1, 0);
     upload.model->updateNow(0);
@@ -215,7 +214,7 @@ TEST(LiveInputUploader, OffersRefusedPhysicsAgain) {
     upload.document.state.layers.insertLayer(
         std::make_unique<ImageLayer>(LayerFields{.id = kNew, .width = 40, .height = 40}, true), {}, 0);
     physics.set(kNew, std::nullopt);
-    upload.load(true);
+    upload.load();
     physics.update(kNew, [&](PhysicsModel& model) {
         model.layerId = kNew;
         model.addNode(nodeInTheMiddle());

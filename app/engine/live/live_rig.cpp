@@ -25,6 +25,7 @@
 #include "app/rig/model/live/shown_shifts.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
 
 namespace quillo {
 
@@ -122,6 +123,7 @@ void LiveRig::followDocument() {
         wake();
     });
     listeners_.listen(document_.part<MeshStore>(), upload);
+    listeners_.listen(document_.part<PoseKeyframeStore>(), upload);
     listeners_.listen(document_.layers, [this, upload] {
         upload();
         onLayersChange();
@@ -246,7 +248,7 @@ Task<bool> LiveRig::rebuildModel(bool force) {
         if (!alive || !isCurrent(generation) || !made) co_return false;
         const int forces = building_.forcesAsked;
         if (model_ && forces == building_.forcesDone && made->structureHash == building_.hash && document == building_.document) {
-            uploader_.knowKeyframes(made->inputs);
+            uploader_.knowEyes(made->inputs);
             wake();
             logOnce({});
             co_return true;
@@ -303,7 +305,7 @@ void LiveRig::switchModel(std::unique_ptr<LiveModelSession> session, const LiveM
     sentToPackages_ = {};
     mirrored_.vertexLayers.clear();
     if (old) old->finishUpdate(false);
-    uploader_.reset(inputs, old ? old->model() : nullptr);
+    uploader_.reset(inputs);
     seenReadBack_ = model_->readBackVersion();
     isNewModel_ = true;
     if (old) {

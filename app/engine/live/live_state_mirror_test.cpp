@@ -62,22 +62,52 @@ TEST(LiveStateMirror, FollowsATurnThatFallsTogetherWithANewModel) {
     EXPECT_NEAR(studio.poseCageX(), 4, 0.01);
 }
 
-TEST(LiveStateMirror, KeepsTheShapeOfAPoseThatGoesAndPosesTheLayerAgainWhenItComesBack) {
+TEST(LiveStateMirror, ShowsOtherPosesAtOnceAndInAModelThatWasUnderWay) {
     PosedStudio studio;
     auto& keyframes = studio.document.state.part<PoseKeyframeStore>();
     const std::vector<PoseKeyframe> poses = keyframes.keyframesOf(kPose);
     const auto shapeWith = [&](const std::vector<PoseKeyframe>& present) {
         keyframes.setKeyframes(kPose, present);
-        EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
         studio.rig.frame(0);
         return studio.poseCageX();
     };
+    PoseKeyframe bent = poses[1];
+    bent.deltas.assign(4, {5, 0});
+    studio.document.state.part<PoseDirectionState>().set(kPose, {{1, 0}, 0});
+    EXPECT_NEAR(shapeWith(poses), 8, 0.01);
+    EXPECT_NEAR(shapeWith({poses[0], bent}), 5, 0.01);
+    EXPECT_NEAR(shapeWith({}), 0, 0.01) << "a pose that is deleted leaves the layer as it was drawn";
+    EXPECT_NEAR(shapeWith(poses), 8, 0.01);
+
+    studio.models.beforeNext = [&] { EXPECT_NEAR(shapeWith({poses[0], bent}), 5, 0.01); };
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
+    studio.rig.frame(0);
+    EXPECT_NEAR(studio.poseCageX(), 5, 0.01);
+    // Back to what the model was made with.
+    keyframes.setKeyframes(kPose, poses);
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(false)));
+    studio.rig.frame(0);
+    EXPECT_NEAR(studio.poseCageX(), 8, 0.01);
+}
+
+TEST(LiveStateMirror, LeavesThePosesOfACageThatIsDrawnAnewToTheNextModel) {
+    PosedStudio studio;
     studio.document.state.part<PoseDirectionState>().set(kPose, {{1, 0}, 0});
     studio.rig.frame(0);
-    EXPECT_NEAR(shapeWith({poses[0]}), 8, 0.01);
-    EXPECT_NEAR(shapeWith({}), 8, 0.01);
-    studio.document.cages().setCageDeltas(CagedDocument::cageId(kPose), std::vector<QPointF>(4));
-    EXPECT_NEAR(shapeWith(poses), 8, 0.01);
+    ASSERT_NEAR(studio.document.cages().firstCageOfLayer(kPose)->controlDeltas()[0].x(), 8, 0.01);
+    std::vector<float> before(8), now(8);
+    const auto read = [&](std::vector<float>& cage) {
+        ASSERT_TRUE(builtEngine().engine.Live_RigCage(studio.rig.model()->model(), kPose, cage.data(), 4));
+    };
+    read(before);
+    studio.document.cages().putCage(CagedDocument::squareCage(kPose, 2));
+    studio.document.state.part<PoseKeyframeStore>().updateAll([](int, PoseKeyframe& keyframe) {
+        keyframe.deltas.resize(8, keyframe.deltas[0]);
+        return true;
+    });
+    studio.rig.frame(0);
+    read(now);
+    EXPECT_EQ(now, before);
 }
 
 TEST(LiveStateMirror, ShowsTheCagesOfUnifiedImagesThatComeAlong) {

@@ -80,23 +80,27 @@ ClipChunk::Key clipKeyRecord(const ClipKey& key, const GroupLooks& groups) {
 
 }  // namespace
 
-std::vector<PoseChunk> poseRecords(DocumentState& document, const std::vector<LayerChunk>& layers) {
-    const auto opacity = [&](int layer) { return lookOfLayer(document, layer).opacity; };
-    const auto visible = [&](int layer) { return lookOfLayer(document, layer).visible; };
-    const auto blendMode = [&](int layer) { return lookOfLayer(document, layer).blendMode; };
+std::optional<PoseChunk> poseRecord(DocumentState& document, int layer) {
+    const auto opacity = [&](int child) { return lookOfLayer(document, child).opacity; };
+    const auto visible = [&](int child) { return lookOfLayer(document, child).visible; };
+    const auto blendMode = [&](int child) { return lookOfLayer(document, child).blendMode; };
+    const std::vector<PoseKeyframe>& keyframes = document.part<PoseKeyframeStore>().keyframesOf(layer);
+    if (keyframes.empty()) return std::nullopt;
     const GroupLooks groups(document.layers);
+    PoseChunk record{layer, {}};
+    for (std::size_t i = 0; i < keyframes.size(); ++i)
+        record.keyframes.push_back({keyframes[i].dir, keyframes[i].roll, keyframes[i].deltas,
+                                    sorted(keyframes[i].overrides),
+                                    changedByPose(keyframes, i, &LayerAppearance::opacity, opacity, groups),
+                                    changedByPose(keyframes, i, &LayerAppearance::visibility, visible, groups),
+                                    changedByPose(keyframes, i, &LayerAppearance::blendMode, blendMode, groups)});
+    return record;
+}
+
+std::vector<PoseChunk> poseRecords(DocumentState& document, const std::vector<LayerChunk>& layers) {
     std::vector<PoseChunk> records;
-    for (const int layer : ascendingIds(layers)) {
-        PoseChunk record{layer, {}};
-        const std::vector<PoseKeyframe>& keyframes = document.part<PoseKeyframeStore>().keyframesOf(layer);
-        for (std::size_t i = 0; i < keyframes.size(); ++i)
-            record.keyframes.push_back({keyframes[i].dir, keyframes[i].roll, keyframes[i].deltas,
-                                        sorted(keyframes[i].overrides),
-                                        changedByPose(keyframes, i, &LayerAppearance::opacity, opacity, groups),
-                                        changedByPose(keyframes, i, &LayerAppearance::visibility, visible, groups),
-                                        changedByPose(keyframes, i, &LayerAppearance::blendMode, blendMode, groups)});
-        if (!record.keyframes.empty()) records.push_back(std::move(record));
-    }
+    for (const int layer : ascendingIds(layers))
+        if (auto record = poseRecord(document, layer)) records.push_back(std::move(*record));
     return records;
 }
 

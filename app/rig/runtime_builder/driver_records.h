@@ -2,6 +2,7 @@
 
 // What moves the rig of a document, as runtime models hold it.
 
+#include <optional>
 #include <vector>
 
 #include "app/files/runtime/driver_chunks.h"
@@ -13,6 +14,8 @@ class EyeKeyframeStore;
 class KeyPackageList;
 struct LayerChunk;
 
+/// The head poses of a layer; none without keyframes.
+std::optional<PoseChunk> poseRecord(DocumentState& document, int layer);
 // By ascending layer. Only layers of the model have poses there.
 std::vector<PoseChunk> poseRecords(DocumentState& document, const std::vector<LayerChunk>& layers);
 std::vector<EyePoseChunk> eyePoseRecords(const EyeKeyframeStore& poses, const std::vector<LayerChunk>& layers);

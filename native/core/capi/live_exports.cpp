@@ -22,6 +22,12 @@ std::int32_t copyPoints(std::span<const float> points, float* out, std::int32_t 
     return 1;
 }
 
+// A payload that may be missing.
+std::span<const std::uint8_t> payloadOf(const std::uint8_t* record, std::int32_t size) {
+    if (!record || size <= 0) return {};
+    return {record, static_cast<std::size_t>(size)};
+}
+
 // An action that the model carries out or refuses.
 template <class Work>
 std::int32_t author(CoreModel* model, Work&& work) {
@@ -92,11 +98,11 @@ std::int32_t Live_SetLayerTransform(CoreModel* model, std::int32_t layer, std::i
 }
 
 std::int32_t Live_SetPhysics(CoreModel* model, std::int32_t layer, const std::uint8_t* record, std::int32_t size) {
-    return author(model, [&](RuntimeModel& runtime) {
-        std::span<const std::uint8_t> payload;
-        if (record && size > 0) payload = {record, static_cast<std::size_t>(size)};
-        return runtime.setPhysics(layer, payload);
-    });
+    return author(model, [&](RuntimeModel& runtime) { return runtime.setPhysics(layer, payloadOf(record, size)); });
+}
+
+std::int32_t Live_SetHeadPoses(CoreModel* model, std::int32_t layer, const std::uint8_t* record, std::int32_t size) {
+    return author(model, [&](RuntimeModel& runtime) { return runtime.setHeadPoses(layer, payloadOf(record, size)); });
 }
 
 std::int32_t Live_SetPoseContext(CoreModel* model, std::int32_t layer, float yaw, float pitch, float roll) {

@@ -318,6 +318,78 @@ TEST(LivePlace, MovesTheLayerAndWhatDependsOnIt) {
     EXPECT_THAT(std::vector(changed, changed + count), ElementsAre(kEyes, kIris));
 }
 
+// --- Head poses -----------------------------------------------------------------------------------
+
+// The face rides on a head and on a body; both have poses.
+class LivePoses : public testing::Test {
+protected:
+    enum : std::int32_t { kBody = 2, kCheeks };
+    using Poses = std::vector<PoseKeyframeRecord>;
+
+    static ModelData rigWith(const Poses& poses) {
+        ModelData rig;
+        rig.width = rig.height = 64;
+        rig.layers = {squareLayer(kHead, "head", 0, 0, 64), squareLayer(kBody, "body", 0, 0, 64),
+                      squareLayer(kCheeks, "cheeks", 16, 16, 16)};
+        const std::vector<LayerRecord>& layers = rig.layers;
+        for (const int pose : {0, 1}) {
+            rig.layers[pose].kind = LayerRecord::kPoseKind;
+            rig.transportPairs.push_back(transportPair(layers[2], layers[pose]));
+        }
+        if (!poses.empty()) rig.poseSets = {{kHead, poses}};
+        rig.poseSets.push_back({kBody, {{1, 0, 0, shift(0, 2), {{kCheeks, shift(0, 1)}}, {}, {}, {}}}});
+        return rig;
+    }
+    static std::int32_t set(CoreModel* rig, std::int32_t layer, const Poses& poses, int cut = 0) {
+        const std::vector<std::uint8_t> payload = posePayload({kHead, poses});
+        return Live_SetHeadPoses(rig, layer, payload.data(), static_cast<std::int32_t>(payload.size()) - cut);
+    }
+    static std::vector<float> picture(const LoadedRig& rig) {
+        Core_Update(rig, 0);
+        std::vector<float> all;
+        for (std::int32_t layer = kHead; layer <= kCheeks; ++layer) {
+            const std::vector<float> vertices = rig.vertices(layer);
+            all.insert(all.end(), vertices.begin(), vertices.end());
+        }
+        CoreLayerAppearance looks;
+        Core_LayerAppearance(rig, kCheeks, &looks);
+        all.push_back(looks.opacity);
+        return all;
+    }
+
+    const PoseKeyframeRecord ahead_{0, 0, 0, shift(0, 0), {}, {{kCheeks, 1}}, {}, {}};
+    const PoseKeyframeRecord turned_{1, 0, 0, shift(6, 0), {{kCheeks, shift(3, 0)}}, {{kCheeks, 0.5f}}, {}, {}};
+    const PoseKeyframeRecord bent_{1, 0, 0, {4, 0, 4, 1, 8, 0, 2, 2}, {}, {}, {}, {}};
+    const PoseKeyframeRecord up_{0, 1, 0, {0, 4, 1, 4, 0, 3, 0, 9}, {{kCheeks, shift(0, 2)}}, {}, {}, {}};
+};
+
+TEST_F(LivePoses, AreThoseOfAModelThatWasMadeWithThem) {
+    const Poses cases[] = {{ahead_, turned_}, {ahead_, bent_, up_}, {turned_}, {}, {ahead_, up_, turned_}};
+    const LoadedRig rig(rigWith({bent_}));
+    for (const Poses& poses : cases) {
+        const LoadedRig made(rigWith(poses));
+        ASSERT_EQ(poses.empty() ? Live_SetHeadPoses(rig, kHead, nullptr, 0) : set(rig, kHead, poses), 1);
+        for (const float yaw : {1.0f, 0.5f}) {
+            for (const LoadedRig* const model : {&rig, &made}) Core_SetHeadDirection(*model, yaw, 0.25f, 0.1f);
+            ASSERT_THAT(picture(rig), testing::Pointwise(testing::FloatNear(1e-4f), picture(made)))
+                << "case " << &poses - cases << ", yaw " << yaw;
+        }
+    }
+}
+
+TEST_F(LivePoses, ChangeOnAHeadThatStaysTurned) {
+    const LoadedRig rig(rigWith({ahead_, turned_})), other(rigWith({ahead_, bent_})), none(rigWith({}));
+    for (const LoadedRig* const model : {&rig, &other, &none}) Core_SetHeadDirection(*model, 1, 0, 0);
+    const std::vector<float> before = picture(rig);
+    EXPECT_EQ(set(rig, kHead, {ahead_, bent_}, 1), 0) << "cut short";
+    EXPECT_EQ(set(rig, kBody, {ahead_, bent_}), 0) << "of another layer";
+    EXPECT_EQ(picture(rig), before);
+    EXPECT_EQ(set(rig, kHead, {ahead_, bent_}), 1);
+    EXPECT_EQ(picture(rig), picture(other));
+    EXPECT_EQ(Live_SetHeadPoses(rig, kHead, nullptr, -4), 1);
+    EXPECT_EQ(picture(rig), picture(none));
+}
+
 // --- Physics --------------------------------------------------------------------------------------
 
 TEST(LivePhysics, IsReplacedWhileItMoves) {
@@ -392,6 +464,7 @@ TEST(LiveCalls, RefuseWhatDoesNotFit) {
         [&](auto m) { return Live_SetLayerTransform(m, 99, 0, 0, 1, 1, 0, 0, 0); },
         [&](auto m) { return Live_SetPhysics(m, 99, nullptr, 0); },
         [&](auto m) { return Live_SetPoseContext(m, kFace, 0, 0, 0); },
+        [&](auto m) { return Live_SetHeadPoses(m, 99, nullptr, 0); },
         [&](auto m) { return Live_RigCage(m, kFace, points, 8); },
         [&](auto m) { return Live_RigCage(m, kFace, nullptr, 4); },
         [&](auto m) { return Live_PhysicsNodes(m, kFace, points, 4); },

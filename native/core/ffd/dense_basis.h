@@ -70,6 +70,7 @@ public:
     // Needed once after `assign` for `fitTargets`. A regularisation above 0 holds back control points
     // that the targets say little about; without one, a control point that moves nothing is refused.
     bool prepareFit(float regularisation);
+    bool isFitPrepared() const { return !fitFactor_.empty(); }
     // Those that no control point moves, as `prepareFit` found them.
     std::vector<std::int32_t> uninfluencedVertices() const;
     // The displacements (`count` must be the control count) that bring every vertex closest to its

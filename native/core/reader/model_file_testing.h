@@ -116,6 +116,21 @@ inline std::vector<std::uint8_t> physicsPayload(const PhysicsRecord& record,
     return out.bytes;
 }
 
+// The same of a pose chunk.
+inline std::vector<std::uint8_t> posePayload(const PoseSetRecord& record) {
+    PayloadWriter out;
+    out.i32(record.layer);
+    out.list(record.keyframes, [&](const PoseKeyframeRecord& keyframe) {
+        out.f32s(keyframe.dx, keyframe.dy, keyframe.roll);
+        out.points(keyframe.deltas);
+        out.keyedPoints(keyframe.overrides);
+        out.layerValues(keyframe.opacity);
+        out.layerFlags(keyframe.visible);
+        out.layerFlags(keyframe.blend);
+    });
+    return out.bytes;
+}
+
 class ModelFileWriter {
 public:
     std::vector<std::uint8_t> bytes;
@@ -219,19 +234,7 @@ public:
         return chunk("MEMB", out.bytes);
     }
 
-    ModelFileWriter& add(const PoseSetRecord& record) {
-        PayloadWriter out;
-        out.i32(record.layer);
-        out.list(record.keyframes, [&](const PoseKeyframeRecord& keyframe) {
-            out.f32s(keyframe.dx, keyframe.dy, keyframe.roll);
-            out.points(keyframe.deltas);
-            out.keyedPoints(keyframe.overrides);
-            out.layerValues(keyframe.opacity);
-            out.layerFlags(keyframe.visible);
-            out.layerFlags(keyframe.blend);
-        });
-        return chunk("POSE", out.bytes);
-    }
+    ModelFileWriter& add(const PoseSetRecord& record) { return chunk("POSE", posePayload(record)); }
 
     ModelFileWriter& add(const EyeSetRecord& record) {
         PayloadWriter out;

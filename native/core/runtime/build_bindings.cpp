@@ -9,31 +9,6 @@
 #include "native/core/runtime/runtime_model.h"
 
 namespace Vantor::Core {
-namespace {
-
-// The head poses of a layer, as far as they can be worked out beforehand. May run for several at once.
-void fillPoseModel(PoseState& pose, const LayerState& layer) {
-    if (pose.keyframes.empty() || layer.nodeCount() == 0) return;
-    const auto keyframeCount = static_cast<std::int32_t>(pose.keyframes.size());
-    PointList cages;
-    for (const PoseKeyframeRecord* keyframe : pose.keyframes)
-        cages.insert(cages.end(), keyframe->deltas.begin(), keyframe->deltas.end());
-    pose.model.setKeyframes(pose.keyframePoints.data(), cages.data(), keyframeCount, layer.nodeCount(),
-                            OnOneLine::follow);
-
-    const LayerRecord& record = *layer.record;
-    if (!layer.basis || !pose.model.hasBasis() || record.indices.empty()) return;
-    PointList meshes;
-    meshes.reserve(pose.keyframes.size() * record.rest.size());
-    for (const PoseKeyframeRecord* keyframe : pose.keyframes) {
-        float* const mesh = &*meshes.insert(meshes.end(), record.rest.begin(), record.rest.end());
-        if (!layer.basis->accumulate(keyframe->deltas.data(), layer.nodeCount(), mesh)) return;
-    }
-    pose.model.setMeshFields(record.rest.data(), record.vertexCount(), record.indices.data(),
-                             static_cast<std::int32_t>(record.indices.size() / 3), meshes.data());
-}
-
-}  // namespace
 
 bool RuntimeModel::checkBindings(std::string& error) {
     if (!checkTransportPairs(error) || !checkMemberBindings(error)) return false;
@@ -100,24 +75,16 @@ bool RuntimeModel::checkMemberBindings(std::string& error) {
 }
 
 bool RuntimeModel::buildPoseStates(std::string& error) {
-    poseStates_.clear();
-    poseStates_.reserve(data_.poseSets.size());
-    for (const PoseSetRecord& set : data_.poseSets) {
-        const LayerState* const layer = findLayer(set.layer);
-        if (!layer) {
+    for (const PoseSetRecord& set : data_.poseSets)
+        if (!findLayer(set.layer)) {
             error = "pose keyframes name a layer the file does not carry";
             return false;
         }
-        PoseState& pose = poseStates_.emplace_back();
-        pose.layer = set.layer;
-        for (const PoseKeyframeRecord& keyframe : set.keyframes) {
-            if (keyframe.deltas.size() != layer->ownDeltas.size()) continue;
-            pose.keyframes.push_back(&keyframe);
-            pose.keyframePoints.insert(pose.keyframePoints.end(), {keyframe.dx, keyframe.dy});
-        }
-    }
+    poseStates_.clear();
+    poseStates_.resize(data_.poseSets.size());
     workerPool().run(static_cast<std::int32_t>(poseStates_.size()), [this](std::int32_t i) {
-        fillPoseModel(poseStates_[i], layerStates_.at(poseStates_[i].layer));
+        const PoseSetRecord& set = data_.poseSets[i];
+        poseStates_[i] = PoseState(set, layerStates_.at(set.layer));
     });
     return true;
 }
@@ -144,7 +111,7 @@ bool RuntimeModel::buildEyePoseStates(std::string& error) {
 }
 
 // Preparing takes vertices x nodes x nodes, so only what will be fitted gets it: cages of layers that ride on
-// parents, and those of head poses that blend the mesh.
+// parents, and those of head poses that blend the mesh. Again whenever the head poses are others.
 void RuntimeModel::prepareFits() {
     constexpr float kRegularisation = 1e-6f;
     std::set<LayerId> fitted;
@@ -154,7 +121,8 @@ void RuntimeModel::prepareFits() {
         if (pose.model.hasMeshChannels()) fitted.insert(pose.layer);
 
     std::vector<LayerState*> layers;
-    for (const LayerId id : fitted) layers.push_back(findLayer(id));
+    for (const LayerId id : fitted)
+        if (LayerState* const layer = findLayer(id); !layer->basis->isFitPrepared()) layers.push_back(layer);
     workerPool().run(static_cast<std::int32_t>(layers.size()), [&](std::int32_t i) {
         LayerState& layer = *layers[i];
         layer.basis->prepareFit(kRegularisation);

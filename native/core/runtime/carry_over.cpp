@@ -49,18 +49,9 @@ void RuntimeModel::carryDriversOver(const RuntimeModel& old) {
 }
 
 void RuntimeModel::carryDirectionsOver(const RuntimeModel& old) {
-    for (const PoseState& before : old.poseStates_) {
-        if (!before.hasDirection) continue;
-        for (PoseState& now : poseStates_) {
-            if (now.layer != before.layer) continue;
-            now.hasDirection = true;
-            now.drivesCage = before.drivesCage;
-            now.dx = before.dx;
-            now.dy = before.dy;
-            now.roll = before.roll;
-            now.dirty = true;
-        }
-    }
+    for (const PoseState& before : old.poseStates_)
+        for (PoseState& now : poseStates_)
+            if (now.layer == before.layer) now.continueFrom(before);
 
     headSet_ = old.headSet_;
     headX_ = old.headX_;

@@ -12,8 +12,16 @@
 
 namespace Vantor::Core {
 
+struct LayerState;
+
 // The head poses of one layer. A direction is dx, dy and a roll in radians.
 struct PoseState {
+    PoseState() = default;
+    // All that can be worked out beforehand. Points to the keyframes of the set.
+    PoseState(const PoseSetRecord& set, const LayerState& posed);
+    // Takes over where the layer is turned to.
+    void continueFrom(const PoseState& before);
+
     LayerId layer = 0;
     PoseModel model;
     std::vector<const PoseKeyframeRecord*> keyframes;  // those that fit the layer's cage

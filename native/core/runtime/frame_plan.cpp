@@ -185,15 +185,38 @@ void RuntimeModel::planChildren() {
         ready = std::move(next);
     }
 
+    for (ChildPlan& child : children) {
+        const LayerRecord& record = *child.layer->record;
+        for (const LayerId id : child.layer->transportParents) child.parents.push_back(findLayer(id));
+        if (record.kind != LayerRecord::kUnifiedKind) {
+            child.seenInPose = {child.layer};
+            continue;
+        }
+        for (const LayerId member : record.members)
+            if (LayerState* const found = findLayer(member)) child.seenInPose.push_back(found);
+    }
+    planPoses();
+
+    std::size_t begin = 0;
+    for (const std::size_t end : ends) {
+        plan_->batches.emplace_back(std::span(children).subspan(begin, end - begin));
+        begin = end;
+    }
+}
+
+// Again whenever the head poses are others.
+void RuntimeModel::planPoses() {
+    plan_->posedLayers.clear();
     for (const PoseState& pose : poseStates_) {
         PosedLayer& posed = plan_->posedLayers[pose.layer];
         posed.layer = findLayer(pose.layer);
         posed.poses.push_back(&pose);
     }
-    for (ChildPlan& child : children) {
-        const LayerRecord& record = *child.layer->record;
+    for (ChildPlan& child : plan_->children) {
+        child.posedParents.clear();
+        child.overrides.clear();
+        child.looks.clear();
         std::vector<LayerId> ids = child.layer->transportParents;
-        for (const LayerId id : ids) child.parents.push_back(findLayer(id));
         std::sort(ids.begin(), ids.end());
         ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
         for (const LayerId id : ids) {
@@ -202,12 +225,6 @@ void RuntimeModel::planChildren() {
             child.posedParents.push_back(&posed->second);
             posed->second.children.push_back(&child);
         }
-        if (record.kind != LayerRecord::kUnifiedKind) {
-            child.seenInPose = {child.layer};
-            continue;
-        }
-        for (const LayerId member : record.members)
-            if (LayerState* const found = findLayer(member)) child.seenInPose.push_back(found);
     }
     for (const auto& [id, posed] : plan_->posedLayers) {
         std::map<LayerId, ChildPlan*> riding;
@@ -216,12 +233,6 @@ void RuntimeModel::planChildren() {
             addOverrides(*pose, riding);
             addLooks(*pose, riding);
         }
-    }
-
-    std::size_t begin = 0;
-    for (const std::size_t end : ends) {
-        plan_->batches.emplace_back(std::span(children).subspan(begin, end - begin));
-        begin = end;
     }
 }
 

@@ -4,6 +4,7 @@
 #include "native/core/engine/live_engine.h"
 #include "native/core/reader/blob_chunks.h"
 #include "native/core/reader/chunk_readers.h"
+#include "native/core/runtime/frame_plan.h"
 #include "native/core/runtime/runtime_model.h"
 #include "native/core/softbody/cage_body.h"
 
@@ -21,19 +22,23 @@ bool holdsCageOf(const LayerState* layer, std::span<const float> points) {
 bool RuntimeModel::setAuthoredCage(LayerId id, std::span<const float> points) {
     LayerState* const layer = findLayer(id);
     if (!holdsCageOf(layer, points)) return false;
-    scratchDeltas_.assign(points.begin(), points.end());
-    wearResidual(*layer, 1);
-    engine_->mixer.setBaseline(id, scratchDeltas_.data(), layer->nodeCount());
     // Poses take hold of the cage again when they are next asked for.
     for (PoseState& pose : poseStates_)
         if (pose.layer == id) pose.drivesCage = pose.dirty = false;
     for (EyePoseState& eyes : eyePoseStates_)
         if (eyes.layer == id) eyes.disabled = true;
-
-    // A layer that is driven gets it with the next mix.
-    if (!engine_->mixer.isDriven(id) && (layer->ridesOnParents() || layer->cageOverride.empty()))
-        layer->driveCage(scratchDeltas_);
+    shapeCage(*layer, points);
     return true;
+}
+
+void RuntimeModel::shapeCage(LayerState& layer, std::span<const float> points) {
+    const LayerId id = layer.record->id;
+    scratchDeltas_.assign(points.begin(), points.end());
+    wearResidual(layer, 1);
+    engine_->mixer.setBaseline(id, scratchDeltas_.data(), layer.nodeCount());
+    // A layer that is driven gets it with the next mix.
+    if (!engine_->mixer.isDriven(id) && (layer.ridesOnParents() || layer.cageOverride.empty()))
+        layer.driveCage(scratchDeltas_);
 }
 
 // What was sculpted on a layer that rides on nothing lies on top of its poses.
@@ -183,6 +188,42 @@ bool RuntimeModel::setPoseContext(LayerId id, float yaw, float pitch, float roll
         pose.drivesCage = pose.dirty = false;
     }
     return found;
+}
+
+bool RuntimeModel::setHeadPoses(LayerId id, std::span<const std::uint8_t> payload) {
+    LayerState* const layer = findLayer(id);
+    if (!layer) return false;
+    std::vector<PoseSetRecord> sets;
+    if (!payload.empty()) {
+        BlobReader reader{payload.data(), payload.size()};
+        if (!readPoseSet(reader, sets.emplace_back()) || sets.front().layer != id) return false;
+    }
+    std::vector<PoseState> poses;
+    for (const PoseSetRecord& set : sets) {
+        poses.emplace_back(set, *layer);
+        if (const PoseState* const before = poseDirection(id)) poses.back().continueFrom(*before);
+    }
+
+    const auto drives = [id](const PoseState& pose) {
+        return pose.layer == id && pose.hasDirection && pose.drivesCage && !pose.keyframes.empty();
+    };
+    const bool isLetGo = std::ranges::any_of(poseStates_, drives) && std::ranges::none_of(poses, drives);
+    data_.poseSets.reserve(data_.poseSets.size() + sets.size());
+    poseStates_.reserve(poseStates_.size() + poses.size());
+    std::erase_if(poseStates_, [id](const PoseState& pose) { return pose.layer == id; });
+    std::erase_if(data_.poseSets, [id](const PoseSetRecord& set) { return set.layer == id; });
+    std::ranges::move(sets, std::back_inserter(data_.poseSets));
+    std::ranges::move(poses, std::back_inserter(poseStates_));
+    prepareFits();
+    planPoses();
+    for (const ChildPlan& child : plan_->children)
+        if (std::ranges::count(child.layer->transportParents, id)) ++child.layer->childCompositionVersion;
+    if (!isLetGo) return true;
+
+    const auto base = std::ranges::find(data_.bases, id, &BaseRecord::layer);
+    const bool fits = base != data_.bases.end() && holdsCageOf(layer, base->deltas);
+    shapeCage(*layer, fits ? base->deltas : PointList(layer->ownDeltas.size()));
+    return true;
 }
 
 // --- Physics --------------------------------------------------------------------------------------

@@ -117,6 +117,8 @@ public:
     // The payload of a physics chunk of the newest version; empty removes the layer's physics.
     bool setPhysics(LayerId layer, std::span<const std::uint8_t> payload);
     bool setPoseContext(LayerId layer, float yaw, float pitch, float roll);
+    // The payload of a pose chunk; empty removes the layer's head poses.
+    bool setHeadPoses(LayerId layer, std::span<const std::uint8_t> payload);
 
     // --- What the file holds ----------------------------------------------------------------------
 
@@ -190,6 +192,7 @@ private:
     void buildFramePlan();
     void planDrivers();
     void planChildren();
+    void planPoses();
     void planMembers();
     void planCompanions();
     bool ridesOn(const LayerState& layer, const LayerState& other);
@@ -236,6 +239,7 @@ private:
     bool hasGaze(const EyePoseState& eyes) const;
     bool blendEyePose(const EyePoseState& eyes, float headX, float headY, float gazeX, float gazeY);
     void setBaseline(LayerState& layer, std::span<const float> deltas);
+    void shapeCage(LayerState& layer, std::span<const float> points);
     void wearResidual(const LayerState& layer, float times);
     void changeResidual(LayerState& layer, std::span<const float> points);
     void updateAppearance(LayerState& layer);

@@ -63,11 +63,14 @@ void letGoOfFace(MocapController& mocap, AppMode workspace) {
     if (workspace == AppMode::physical) mocap.showFaceAgain();
 }
 
-/// Gives a session that followed the phone back to the artist when the phone is let go of: `session.part<PhoneRelease>()`.
+/// Gives a session that followed the phone back to the artist when the phone is let go of, and tells the pads when it
+/// falls silent: `session.part<PhoneRelease>()`.
 class PhoneRelease {
 public:
-    PhoneRelease(const PhoneLinkService& link, MocapController& mocap, const AppOrchestrator& orchestrator)
-        : changes_(link.listen([&link, &mocap, &orchestrator] {
+    PhoneRelease(const PhoneLinkService& link, MocapController& mocap, ManualHeadPose& pads,
+                 const AppOrchestrator& orchestrator)
+        : changes_(link.listen([&link, &mocap, &pads, &orchestrator] {
+              pads.notifyListeners();
               if (link.state() == PhoneLinkService::State::disconnected && mocap.mode() == MocapSourceMode::live)
                   letGoOfFace(mocap, orchestrator.workspace());
           })) {}
@@ -160,7 +163,7 @@ void addTrackerParts(ServiceLocator& services, SessionParts& parts) {
     });
     parts.provide<PhoneRelease>([&services](EditorContext& session) {
         return std::make_unique<PhoneRelease>(services.get<PhoneLinkService>(), session.part<MocapController>(),
-                                              services.get<AppOrchestrator>());
+                                              session.part<ManualHeadPose>(), services.get<AppOrchestrator>());
     });
     parts.provide<MocapController>([&services](EditorContext& session) {
         return std::make_unique<MocapController>(MocapController::Inputs{
@@ -184,8 +187,10 @@ void beginTracking(EditorContext& session) {
     session.part<MocapBridge>();
     auto& mocap = session.part<MocapController>();
     auto& takers = session.part<LiveDriveTakers>();
-    takers.headTurned = [&session, &mocap](const LiveDriveRequest& drive) {
-        if (mocap.mode() == MocapSourceMode::live) return;  // then the pose panel shows the phone's
+    takers.isPhoneSending = [&mocap, &link = session.part<PhoneLinkService>()] {
+        return mocap.mode() == MocapSourceMode::live && link.isStreaming();
+    };
+    takers.headTurned = [&session](const LiveDriveRequest& drive) {
         session.part<PoseEyeController>().followHead(drive.headDirection, drive.headRoll, drive.gaze);
     };
     takers.headLooksAhead = [&session] {

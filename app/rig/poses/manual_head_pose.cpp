@@ -23,6 +23,7 @@ void ManualHeadPose::setHeadPose(const TrackerFrame::Transform& tracked, Turn tu
     angles_ = {.yaw = turn.yaw.value_or(angles_.yaw),
                .pitch = turn.pitch.value_or(angles_.pitch),
                .roll = turn.roll.value_or(angles_.roll)};
+    ownRoll_ = angles_.roll;
     notifyListeners();
 }
 
@@ -63,6 +64,7 @@ std::optional<TrackerFrame::Transform> ManualHeadPose::transform() const {
 void ManualHeadPose::reset() {
     isSet_ = false;
     angles_ = {};
+    ownRoll_ = 0;
     gaze_ = {};
     notifyListeners();
 }

@@ -27,7 +27,7 @@ inline constexpr double kDirectionRadians = 1.0471975511965976;
 
 HeadAngles headAnglesOf(const TrackerFrame::Transform& head);
 
-/// Where head and eyes of a document are turned, by hand or by whatever was played last: `session.part<ManualHeadPose>()`.
+/// Where head and eyes of a document are turned, whoever did so last: `session.part<ManualHeadPose>()`.
 class ManualHeadPose final : public ChangeNotifier, public EditorPart {
 public:
     explicit ManualHeadPose(EditorContext& session);
@@ -46,6 +46,8 @@ public:
     void lookAhead();
 
     const HeadAngles& angles() const { return angles_; }
+    /// Of a head that a phone turns, keyframes take the tilt that the artist gave it last.
+    double ownRoll() const { return ownRoll_; }
     QPointF gaze() const { return gaze_; }  // -1 to 1 on each axis
     /// The head as trackers tell it; none before it was turned.
     std::optional<TrackerFrame::Transform> transform() const;
@@ -56,6 +58,7 @@ private:
     LiveDriveTakers& takers_;
     bool isSet_ = false;
     HeadAngles angles_;
+    double ownRoll_ = 0;
     QPointF gaze_;
 };
 

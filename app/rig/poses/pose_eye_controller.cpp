@@ -24,6 +24,7 @@
 #include "app/rig/model/poses/take_shape.h"
 #include "app/rig/poses/looks_in_pose.h"
 #include "app/rig/poses/mirror_cage_deltas.h"
+#include "app/rig/poses/override_in_pose.h"
 #include "app/rig/relax/keyed_shapes.h"
 #include "app/tracker/drive/live_drive.h"
 
@@ -84,7 +85,7 @@ PoseEyeController::PoseEyeController(EditorContext& session)
       removals_(document_.part<LayerChanges>().removed.listen([this](int layer) {
           const auto& eyes = document_.part<EyeQueries>();
           const bool isTurned = document_.part<PoseDirectionState>().find(layer) || eyes.find(layer) || eyes.findPerformed(layer);
-          if (isTurned && !latecomers_.contains(layer)) latecomers_.set(layer, handsDirection());
+          if (isTurned && !latecomers_.contains(layer)) latecomers_.set(layer, padsDirection());
       })) {
     const auto turn = [this] { turnLatecomers(); };
     poseChanges_.listen(document_.part<PoseKeyframeStore>(), turn);
@@ -211,14 +212,19 @@ void PoseEyeController::turnLatecomers() {
         if (!isHead && !isTurnedEye(layer)) continue;
         if (!latecomers_.erase(layer)) continue;  // turning the one before has told of changes, too
         if (!isHead) document_.part<EyeQueries>().set(layer, {pads.direction, head_.gaze()});
-        else if (before != pads) directions.set(layer, pads);
+        else if (before != pads) turnCage(layer, pads);
     }
 }
 
-std::optional<PoseDirection> PoseEyeController::handsDirection() const {
-    const auto& takers = session_.part<LiveDriveTakers>();
-    if (takers.isHeadDriven && !takers.isHeadByHand) return std::nullopt;
-    return padsDirection();
+/// The model may not know it yet, and keys take the cage without the tilt.
+void PoseEyeController::turnCage(int poseLayer, PoseDirection direction) {
+    auto& directions = document_.part<PoseDirectionState>();
+    auto& cages = document_.part<MeshStore>();
+    const Cage& cage = *cages.firstCageOfLayer(poseLayer);
+    const PoseDirection* const before = directions.find(poseLayer);
+    const double tilt = direction.roll - (before ? before->roll : 0);
+    directions.set(poseLayer, direction);
+    cages.followRig(cage.id(), tilted(session_.engine.bindings(), cage, cage.controlDeltas(), tilt));
 }
 
 PoseDirection PoseEyeController::padsDirection() const {
@@ -282,13 +288,6 @@ void PoseEyeController::setHeadAndGaze(QPointF head, QPointF gaze) {
     if (!turnedEyes().empty()) session_.liveRig.requestFrame();
 }
 
-void PoseEyeController::followGaze(QPointF head, QPointF gaze) {
-    auto& queries = document_.part<EyeQueries>();
-    for (const int layer : turnedEyes()) queries.perform(layer, {head, gaze});
-    queries.notifyListeners();
-    session_.liveRig.requestFrame();
-}
-
 /// Whether it has a keyframe that fits it.
 bool PoseEyeController::isTurnedEye(int layer) const {
     const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
@@ -313,6 +312,8 @@ void PoseEyeController::followHead(std::optional<QPointF> head, double roll, std
     HeadAngles angles = head_.angles();
     if (head) angles = {.yaw = head->x() * kDirectionRadians, .pitch = head->y() * kDirectionRadians, .roll = roll};
     head_.follow(angles, gaze.value_or(head_.gaze()));
+    const auto& takers = session_.part<LiveDriveTakers>();
+    if (takers.isHeadTracked() || takers.isGazeTracked()) return;
     if (!selectedPose_ && !selectedEyeKeyframe_) return;
     selectedPose_.reset();
     selectedEyeKeyframe_.reset();
@@ -354,11 +355,6 @@ void PoseEyeController::turnPads(QPointF head, double roll) {
                                                 .roll = roll * kRadians});
 }
 
-void PoseEyeController::selectPoseKeyframe(int poseLayer, int index) {
-    select(poseLayer);
-    selectPose(index);
-}
-
 KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int index) {
     const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(poseLayer);
     auto& cages = document_.part<MeshStore>();
@@ -369,14 +365,22 @@ KeyframeApplyStatus PoseEyeController::applyPoseKeyframe(int poseLayer, int inde
     select(poseLayer);
     if (index >= 0 && index < int(keyframes.size())) {
         const PoseKeyframe keyframe = keyframes[index];
+        const bool fits = cage && int(keyframe.deltas.size()) == cage->pointCount();
+        const PoseDirection* const present = document_.part<PoseDirectionState>().find(poseLayer);
+        const PoseDirection stands = present ? *present : PoseDirection();
+        const PoseKeyframe* const shown = document_.part<PoseKeyframeStore>().findAt(poseLayer, stands.direction);
+        const bool staysShaped = fits && shown == &keyframes[index] && selectedPose_ != keyframe.id;
+        const PoseDirection to = staysShaped ? stands : PoseDirection{keyframe.dir, keyframe.roll};
         turn([&] {
-            turnPads(keyframe.dir, keyframe.roll);
-            if (!cage || int(keyframe.deltas.size()) != cage->pointCount()) return;
-            bringUp(poseLayer, {keyframe.dir, keyframe.roll});
-            cages.followRig(cage->id(), tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
-            turnEyesWithHead(keyframe.dir);
-            forgetDepartures(poseLayer);
+            turnPads(to.direction, to.roll);
+            if (!fits) return;
+            turnEyesWithHead(to.direction);
             selectedPose_ = keyframe.id;
+            if (!staysShaped) {
+                bringUp(poseLayer, to);
+                cages.followRig(cage->id(), tilted(session_.engine.bindings(), *cage, keyframe.deltas, keyframe.roll));
+                forgetDepartures(poseLayer);
+            }
             status.applied = true;
         });
         if (status.applied) {
@@ -400,8 +404,15 @@ bool PoseEyeController::applyEyeKeyframe(int layer, const QString& keyframeId) {
     const EyeKeyframe keyframe = *found;
     const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
     const bool fits = cage && int(keyframe.deltas.size()) == cage->pointCount();
+    const EyeQuery stands = document_.part<EyeQueries>().shownQueryOf(layer);
     session_.commands.commitOpenEdits();
     if (fits) session_.part<TrackerRelease>()();
+    if (fits && selectedEyeKeyframe_ != keyframe.id && isNear(keyframe, stands.head, stands.gaze)) {
+        turnPads(stands.head, padsDirection().roll);
+        head_.setGaze(stands.gaze.x(), stands.gaze.y());
+        selectEyeKeyframe(keyframe.id);
+        return true;
+    }
     turn([&] {
         turnPads(keyframe.head, keyframe.roll);
         head_.setGaze(keyframe.gaze.x(), keyframe.gaze.y());
@@ -432,7 +443,7 @@ bool PoseEyeController::editPoses(int poseLayer, const std::function<bool()>& ed
     return true;
 }
 
-bool PoseEyeController::takePose(int poseLayer, const std::function<bool()>& edit) {
+bool PoseEyeController::takePose(int poseLayer, QPointF head, const std::function<bool()>& edit) {
     return takeShape(document_, [&] {
         const QScopedValueRollback edited(editedPoseLayer_, std::optional(poseLayer));
         auto& looks = document_.part<LooksByHand>();
@@ -444,6 +455,16 @@ bool PoseEyeController::takePose(int poseLayer, const std::function<bool()>& edi
             .before = known,
             .after = looks.known(),
             .setValue = [&looks](const auto& known) { looks.setKnown(known); }}));
+        // The pose was taken without the layer's tilt, which stays.
+        auto& directions = document_.part<PoseDirectionState>();
+        const PoseDirection* const present = directions.find(poseLayer);
+        const PoseDirection before = present ? *present : PoseDirection(), after{head, before.roll};
+        directions.set(poseLayer, after);
+        if (before != after)
+            step.push_back(std::make_unique<ValueChangeCommand<PoseDirection>>(ValueChange<PoseDirection>{
+                .before = before, .after = after, .setValue = [&directions, poseLayer](const PoseDirection& direction) {
+                    directions.set(poseLayer, direction);
+                }}));
         // A turn that is redone before it selects the pose from then.
         step.push_back(std::make_unique<ClosureCommand>(
             [this, poseLayer, taken = selectedPose_] {
@@ -477,8 +498,10 @@ void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
         const std::vector<QPointF>* const deltas = cages.firstCageDeltasOfLayer(child);
         const auto ridden = deltas ? session_.liveRig.childComposition(child, false) : std::nullopt;
         if (!ridden || ridden->size() != deltas->size()) continue;
-        std::vector<QPointF> own = *deltas;
-        for (std::size_t i = 0; i < own.size(); ++i) own[i] -= (*ridden)[i];
+        std::vector<QPointF> own = sumOf(*deltas, *ridden, -1);
+        for (const int head : document_.part<PoseBindings>().linkedIds(child))
+            if (head != poseLayer)
+                own = sumOf(std::move(own), overrideInPose(session_, head, *cages.firstCageOfLayer(child)), -1);
         if (std::ranges::any_of(own, [](QPointF offset) { return distance(offset, {}) >= kLeastOverride; }))
             keyframe.overrides.set(child, std::move(own));
     }
@@ -487,7 +510,7 @@ void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
 bool PoseEyeController::addPoseKeyframe(int poseLayer, QPointF head, std::optional<QString> name, double roll) {
     select(poseLayer);
     auto& keyframes = document_.part<PoseKeyframeStore>();
-    return takePose(poseLayer, [&] {
+    return takePose(poseLayer, head, [&] {
         if (!document_.part<MeshStore>().firstCageOfLayer(poseLayer) || keyframes.hasKeyframeNear(poseLayer, head))
             return false;
         PoseKeyframe keyframe{.name = name ? std::move(*name) : nextPoseName(poseLayer),
@@ -516,7 +539,7 @@ bool PoseEyeController::updatePoseKeyframe(int poseLayer, QPointF head, double r
     select(poseLayer);
     const std::optional<int> selected = selectedPoseKeyframe();
     if (!selected || isPlaceTaken(poseLayer, head)) return false;
-    takePose(poseLayer, [&] {
+    takePose(poseLayer, head, [&] {
         auto& keyframes = document_.part<PoseKeyframeStore>();
         if (!document_.part<MeshStore>().firstCageOfLayer(poseLayer)) return true;
         PoseKeyframe keyframe = keyframes.keyframesOf(poseLayer)[std::size_t(*selected)];

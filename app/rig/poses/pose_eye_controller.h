@@ -42,12 +42,8 @@ public:
     void select(std::optional<int> poseLayer);
     /// Its place among the keyframes of the pose layer worked on.
     std::optional<int> selectedPoseKeyframe() const;
-    /// Selects it as it is: the rig keeps its shape, for `updatePoseKeyframe`.
-    void selectPoseKeyframe(int poseLayer, int index);
     void clearSelectedPoseKeyframe();
     const std::optional<QString>& selectedEyeKeyframe() const { return selectedEyeKeyframe_; }
-    /// Selects it as it is, like a pose keyframe.
-    void selectEyeKeyframe(std::optional<QString> keyframeId);
     void clearSelectedEyeKeyframe();
 
     // ---- Turning the rig ----
@@ -63,12 +59,13 @@ public:
     bool driveHeadDirection(int poseLayer, QPointF head, double roll);
     /// For all layers with eye keyframes.
     void setHeadAndGaze(QPointF head, QPointF gaze);
-    /// The same for a face that somebody performs: nothing of it can be undone.
-    void followGaze(QPointF head, QPointF gaze);
     /// Turns the head to the front; the gaze stays.
     void resetHeadPose();
-    /// Somebody else has turned the rig: no keyframe is what it shows.
+    /// Somebody else has turned the rig, and the pads go along. No keyframe is what it shows; only while a phone turns
+    /// it, the chosen one stays so, to take what is shown.
     void followHead(std::optional<QPointF> head, double roll, std::optional<QPointF> gaze);
+
+    // Where the layer stands there already, choosing another keyframe leaves what was shaped for it to take.
 
     /// Turns the head to a keyframe, selects it and puts it onto the cage. It is selected in any case; the artist is
     /// told when it was made for another cage.
@@ -117,15 +114,16 @@ private:
 
     /// Runs an edit of this layer's keyframes: undo gives them back.
     bool editPoses(int poseLayer, const std::function<bool()>& edit);
-    /// The same for one that takes the rig as it stands.
-    bool takePose(int poseLayer, const std::function<bool()>& edit);
+    /// The same for one that takes the rig as it stands into a pose for this head, to which the layer then turns.
+    bool takePose(int poseLayer, QPointF head, const std::function<bool()>& edit);
     void selectPose(int index);
+    void selectEyeKeyframe(std::optional<QString> keyframeId);
     bool setDirection(int poseLayer, PoseDirection direction);
     void bringUp(int poseLayer, PoseDirection direction);
     bool hasFittingPose(int poseLayer) const;
     void turnLatecomers();
+    void turnCage(int poseLayer, PoseDirection direction);
     PoseDirection padsDirection() const;
-    std::optional<PoseDirection> handsDirection() const;  // none while somebody else turns the head
     struct Turned {
         RigTurn rig;
         std::optional<int> poseLayer;
@@ -153,7 +151,7 @@ private:
     std::optional<QString> selectedPose_;  // may be gone, and come back
     std::optional<QString> selectedEyeKeyframe_;
     std::optional<Turned> beforeTurn_;  // while one is under way
-    /// Layers that were deleted, with handsDirection() then, or turned without a pose that fits, and new heads.
+    /// Layers that were deleted, with padsDirection() then, or turned without a pose that fits, and new heads.
     OrderedMap<int, std::optional<PoseDirection>> latecomers_;
     OrderedMap<int, QString> latestPoses_;  // that each pose layer stood in
     Subscription turnEnds_, removals_;

@@ -215,15 +215,14 @@ TEST(PoseEyeController, TurnsALayerAsThePadsStandOnceItHasAPoseOrComesBack) {
     rig.putCage(kHead);
     EXPECT_EQ(*directions.find(kHead), PoseDirection());
 
-    auto& takers = rig.context.part<LiveDriveTakers>();
     turnPads(0.25);  // another head
     for (const bool byPhone : {false, true}) {
-        takers.isHeadDriven = byPhone;
-        takers.isHeadByHand = !byPhone;
         rig.document.part<LayerChanges>().removed.notify(kHead);
+        if (byPhone) rig.controller.followHead(QPointF(0.5, 0), 0, std::nullopt);
         rig.putCage(kHead);
-        EXPECT_EQ(directions.find(kHead)->direction.x(), byPhone ? 0.25 : 0) << "as it was, unless a phone had it";
+        EXPECT_EQ(directions.find(kHead)->direction.x(), byPhone ? 0.5 : 0) << "as it was, unless a phone turned all";
     }
+    turnPads(0.25);
 
     auto& eyes = rig.document.part<EyeQueries>();
     eyes.perform(kFace, {{0.5, 0}, {1, 0}});
@@ -246,12 +245,32 @@ TEST(PoseEyeController, UndoTurnsThePadsToWhereAPhoneHadTheHead) {
     rig.putCage(kOther);
     rig.putCage(kHead);
     for (const double yaw : {0.0, 0.5}) rig.poses.add(kHead, {.dir = {yaw, 0}, .deltas = Points(4)});
-    rig.context.part<LiveDriveTakers>().isHeadDriven = true;
+    rig.controller.followHead(QPointF(0.5, 0), 0, std::nullopt);
     rig.document.part<PoseDirectionState>().set(kHead, {{0.5, 0}, 0});
     rig.shape(kHead, {5, 0});
     rig.controller.applyPoseKeyframe(kHead, 0);
     rig.commands.undo();
     EXPECT_NEAR(rig.context.part<ManualHeadPose>().angles().yaw, 0.5 * kDirectionRadians, 1e-6);
+}
+
+TEST(PoseEyeController, ALayerStandsInThePoseThatTookItsShape) {
+    HeadRig rig;
+    const auto& directions = rig.document.part<PoseDirectionState>();
+    rig.controller.addPoseKeyframe(kHead, {}, std::nullopt, 0);
+    rig.controller.driveHeadDirection(kHead, {}, 30);
+    // The pads stand elsewhere, as without "Drive" or while another head is turned.
+    const std::function<void(QPointF)> takes[] = {
+        [&](QPointF head) { rig.controller.addPoseKeyframe(kHead, head, std::nullopt, 0); },
+        [&](QPointF head) { rig.controller.updatePoseKeyframe(kHead, head, 0); }};
+    for (const auto& take : takes) {
+        const PoseDirection before = *directions.find(kHead), after{{before.direction.x() + 0.3, 0}, 30};
+        take(after.direction);
+        EXPECT_EQ(*directions.find(kHead), after) << "with its own tilt";
+        rig.commands.undo();
+        EXPECT_EQ(*directions.find(kHead), before);
+        rig.commands.redo();
+        EXPECT_EQ(*directions.find(kHead), after);
+    }
 }
 
 TEST(PoseEyeController, RefusesAnUpdateOntoAnotherPose) {
@@ -363,6 +382,25 @@ TEST(PoseEyeController, KeysEyesForHeadAndGaze) {
     EXPECT_TRUE(rig.controller.applyEyeKeyframe(kEye, first));
     EXPECT_TRUE(rig.controller.deleteEyeKeyframe(kEye, first));
     EXPECT_FALSE(rig.controller.selectedEyeKeyframe());
+}
+
+TEST(PoseEyeController, AnEyeKeyframeIsShownUnlessTheEyesStandThereAndWereShapedForIt) {
+    HeadRig rig;
+    auto& pads = rig.context.part<ManualHeadPose>();
+    rig.controller.addEyeKeyframe(kEye, {}, {}, std::nullopt, 0);
+    rig.shape(kEye, {3, 0});
+    rig.controller.addEyeKeyframe(kEye, {1, 0}, {}, std::nullopt, 0);
+    const QString ahead = rig.eyes.keyframesOf(kEye)[0].id;
+    rig.shape(kEye, {5, 0});
+    rig.controller.applyEyeKeyframe(kEye, ahead);  // where the pads stand, which drive no eyes
+    EXPECT_NEAR(rig.firstDelta(kEye).x(), 0, 1e-6);
+
+    rig.shape(kEye, {5, 0});
+    rig.controller.clearSelectedEyeKeyframe();
+    pads.setGaze(1, 0);
+    rig.controller.applyEyeKeyframe(kEye, ahead);
+    EXPECT_NEAR(rig.firstDelta(kEye).x(), 5, 1e-6) << "for \"Update\"";
+    EXPECT_EQ(pads.gaze(), QPointF()) << "which takes it for where the eyes look";
 }
 
 TEST(PoseEyeController, TurnsEyesWithAPoseKeyframeUnlessTheArtistHasShapedThem) {

@@ -1,25 +1,12 @@
 #include "app/rig/poses/rig_turn.h"
 
 #include <algorithm>
-#include <numbers>
 
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
-#include "app/rig/model/poses/pose_keyframe_store.h"
-#include "app/tracker/drive/live_drive.h"
 
 namespace quillo {
-
-namespace {
-
-HeadAngles headAnglesOf(const PoseDirection& turned) {
-    return {.yaw = turned.direction.x() * kDirectionRadians,
-            .pitch = turned.direction.y() * kDirectionRadians,
-            .roll = turned.roll * std::numbers::pi / 180};
-}
-
-}  // namespace
 
 RigTurn rigTurnOf(EditorContext& session) {
     DocumentState& document = session.document;
@@ -32,15 +19,6 @@ RigTurn rigTurnOf(EditorContext& session) {
     }
     for (const int layer : document.part<EyeKeyframeStore>().eyeKeyframeLayerIds())
         turn.eyes.set(layer, document.part<EyeQueries>().shownQueryOf(layer));
-
-    // A phone turns them without the pads: all heads that have poses.
-    const auto& takers = session.part<LiveDriveTakers>();
-    const auto& poses = document.part<PoseKeyframeStore>();
-    const auto head = std::ranges::find_if(
-        turn.directions, [&](const auto& turned) { return !poses.keyframesOf(turned.first).empty(); });
-    if (takers.isHeadDriven && !takers.isHeadByHand && head != turn.directions.end())
-        turn.head = headAnglesOf(head->second);
-    if (takers.isGazeDriven && !takers.isGazeByHand && !turn.eyes.empty()) turn.gaze = turn.eyes.begin()->second.gaze;
     return turn;
 }
 

@@ -1096,7 +1096,7 @@ TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
         studio.expectEyeAt({8, 6});
         endLiveDrive(session);
         studio.expectEyeAt({0, -5});
-        poses.followGaze({}, {1, 0});
+        applyLiveDrive(session, {.gaze = QPointF(1, 0)});
         studio.expectEyeAt({8, 0});
         poses.shapeAhead();
         studio.expectEyeAt({0, -5});
@@ -1197,6 +1197,9 @@ TEST(EditorController, WhatIsSculptedOnAHeadStaysInSightWhileATakeTurnsItAndAfte
     RiddenEye studio;
     EditorContext& session = studio.editor.context();
     auto& poses = session.part<PoseEyeController>();
+    session.part<LiveDriveTakers>().headTurned = [&](const LiveDriveRequest& drive) {
+        poses.followHead(drive.headDirection, drive.headRoll, drive.gaze);
+    };
     poses.applyPoseKeyframe(studio.pose, 1);
     studio.edit(studio.pose, {7, 0});
     studio.expectEyeAt({7, 6});
@@ -1227,6 +1230,26 @@ TEST(EditorController, AHeadPoseGivesAndTakesBackWhatWasSculptedWhereverTheHeadI
     session.commands.redo();
     ASSERT_TRUE(waitForModel());
     studio.expectEyeAt({0, 0});
+}
+
+TEST(EditorController, APoseTakesNothingOfWhatAnotherHeadAddsToALayer) {
+    RiddenEye studio;
+    auto& poses = studio.editor.context().part<PoseEyeController>();
+    poses.applyPoseKeyframe(studio.pose, 1);
+    studio.edit(studio.eye, {4, 0});
+    ASSERT_TRUE(poses.updatePoseKeyframe(studio.pose, {0, -1}, 0));
+    const MeshSpacing spacing{.padding = 6, .minSpacing = 8, .maxSpacing = 20};
+    ASSERT_TRUE(valueOf(studio.editor.meshLayers().buildPoseLayer({studio.idOf("face"), studio.eye}, spacing)));
+    const int body = *studio.document.selection.firstId();
+    studio.putCage(body, 100);
+    ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
+    studio.expectEyeAt({4, 3});  // both carry it
+    ASSERT_TRUE(poses.addPoseKeyframe(body, {0.5, 0}, std::nullopt, 0));
+    studio.expectEyeAt({4, 3});
+    EXPECT_FALSE(studio.document.part<PoseKeyframeStore>().keyframesOf(body).back().overrides.contains(studio.eye));
+    studio.edit(studio.eye, {0, 3});
+    ASSERT_TRUE(poses.updatePoseKeyframe(body, {0.5, 0}, 0));
+    studio.expectEyeAt({4, 6});
 }
 
 TEST(EditorController, AHeadStaysAsItWasSculptedWhenItGetsItsFirstPose) {

@@ -33,6 +33,12 @@ struct LiveDriveTakers {
     /// They were let go of and look ahead, but for what is by hand.
     std::function<void()> headLooksAhead{};
 
+    /// Whether the session follows a phone that sends frames at this moment.
+    std::function<bool()> isPhoneSending = [] { return false; };
+    /// Whether a phone turns the head now; else it is the artist's, and stands where it was turned last.
+    bool isHeadTracked() const { return isHeadDriven && !isHeadByHand && isPhoneSending(); }
+    bool isGazeTracked() const { return isGazeDriven && !isGazeByHand && isPhoneSending(); }
+
     bool isHeadDriven = false;              // and was not let go of since
     bool isGazeDriven = false;
     bool isHeadByHand = false;              // the artist has turned it since it was shown something else

@@ -35,17 +35,18 @@ MocapBridge::MocapBridge(EditorContext& session)
 
 void MocapBridge::follow() {
     const TrackerFramePtr frame = mocap_.currentFrame();
-    if (std::exchange(seen_, frame) != frame) passOn(frame);
+    if (std::exchange(seen_, frame) != frame) passOn(frame, true);
 }
 
-void MocapBridge::passOn(const TrackerFramePtr& frame) {
+void MocapBridge::passOn(const TrackerFramePtr& frame, bool isNew) {
     frames.notify(frame);
     if (isBlocked && isBlocked()) return;
     if (*frame == TrackerFrame()) return endLiveDrive(session_);
 
     const auto& takers = session_.part<LiveDriveTakers>();
     LiveDriveParts parts = trackedParts(session_);
-    if (mocap_.mode() != MocapSourceMode::live) {
+    // A phone takes head and eyes from the artist's hand, but not with a frame that has been there before.
+    if (!isNew || mocap_.mode() != MocapSourceMode::live) {
         parts.head &= !takers.isHeadByHand;
         parts.gaze &= !takers.isGazeByHand;
     }

@@ -25,7 +25,7 @@ public:
 
 private:
     void follow();
-    void passOn(const TrackerFramePtr& frame);
+    void passOn(const TrackerFramePtr& frame, bool isNew = false);
 
     EditorContext& session_;
     MocapController& mocap_;

@@ -252,6 +252,10 @@ TEST(MocapBridge, AHeadThatTheArtistTookStaysUntilTheTakeIsWantedAgain) {
     TestEditingSession session;
     EditorContext context{session.document, session.pixels,   session.images, session.commands, session.engine, rig,
                           session.viewport, session.workspace};
+    Signal<TrackerFramePtr> phone;
+    context.parts.provide<MocapController>([&](EditorContext&) {
+        return std::make_unique<MocapController>(MocapController::Inputs{.phone = &phone});
+    });
     context.part<TrackerDriveSettings>().setDrivesHead(true);
     context.part<MocapBridge>();
     auto& mocap = context.part<MocapController>();
@@ -270,6 +274,17 @@ TEST(MocapBridge, AHeadThatTheArtistTookStaysUntilTheTakeIsWantedAgain) {
     EXPECT_EQ(rig.headTurns, turns);
     mocap.seekToFrame(1);
     EXPECT_EQ(rig.headTurns, turns + 1);
+
+    // A phone takes it with its next frame, not with the one that is shown again after a save.
+    auto& takers = context.part<LiveDriveTakers>();
+    mocap.goLive();
+    phone.notify(std::make_shared<const TrackerFrame>(TrackerFrame{.time = 1}));
+    takers.isHeadByHand = true;
+    context.part<TrackerRelease>().resume();
+    EXPECT_EQ(rig.headTurns, turns + 2);
+    phone.notify(std::make_shared<const TrackerFrame>(TrackerFrame{.time = 2}));
+    EXPECT_EQ(rig.headTurns, turns + 3);
+    EXPECT_FALSE(takers.isHeadByHand);
 }
 
 }  // namespace

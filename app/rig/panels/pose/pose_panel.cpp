@@ -7,8 +7,6 @@
 #include "app/document/model/document_state.h"
 #include "app/engine/context/delete_target_service.h"
 #include "app/engine/context/editor_context.h"
-#include "app/engine/context/live_rig_port.h"
-#include "app/engine/session/live_drive_request.h"
 #include "app/l10n/canvas_messages.h"
 #include "app/l10n/common_messages.h"
 #include "app/l10n/pose_messages.h"
@@ -21,6 +19,7 @@
 #include "app/rig/poses/direction_hull.h"
 #include "app/rig/poses/pose_eye_controller.h"
 #include "app/tracker/drive/frame_drive.h"
+#include "app/tracker/drive/live_drive.h"
 #include "app/tracker/playback/mocap_controller.h"
 #include "app/ui/charts/direction_pad_painters.h"
 #include "app/ui/kit/busy.h"
@@ -75,27 +74,26 @@ PosePanel::PosePanel(EditorContext& session)
       document_(session.document),
       poses_(session.part<PoseEyeController>()),
       manual_(session.part<ManualHeadPose>()),
-      mocap_(session.part<MocapController>()) {
+      mocap_(session.part<MocapController>()),
+      takers_(session.part<LiveDriveTakers>()),
+      seen_(mocap_.currentFrame()) {
     listeners_.listen(mocap_, [this] { followPerformer(); });
 }
 
 // ---- Head and gaze ----
 
-bool PosePanel::isTracked() const { return mocap_.mode() == MocapSourceMode::live; }
-
 QPointF PosePanel::head() const {
-    if (isTracked()) return headYawPitchFromTransform(mocap_.currentFrame()->headTransform);
     return QPointF(manual_.angles().yaw, manual_.angles().pitch) / kDirectionRadians;
 }
 
-QPointF PosePanel::gaze() const {
-    return isTracked() ? gazeFromEyeLook(mocap_.currentFrame()->blendShapes) : manual_.gaze();
+QPointF PosePanel::gaze() const { return manual_.gaze(); }
+
+double PosePanel::roll() const {
+    return (takers_.isHeadTracked() ? manual_.ownRoll() : manual_.angles().roll) / kRadians;
 }
 
-double PosePanel::roll() const { return manual_.angles().roll / kRadians; }
-
 void PosePanel::turnHead(ManualHeadPose::Turn turn) {
-    if (isTracked()) return;
+    if (takers_.isHeadTracked()) return;
     poses_.turn([&] {
         manual_.setHeadPose(mocap_.currentFrame()->headTransform, turn);
         drive(true);
@@ -107,7 +105,7 @@ void PosePanel::pointHead(QPointF direction) {
 }
 
 void PosePanel::look(std::optional<double> x, std::optional<double> y) {
-    if (isTracked()) return;
+    if (takers_.isGazeTracked()) return;
     poses_.turn([&] {
         manual_.setGaze(x, y);
         drive(false);
@@ -120,15 +118,15 @@ void PosePanel::drive(bool headHasMoved) {
     if (drivesEyes_) poses_.setHeadAndGaze(head(), gaze());
 }
 
+/// Where the tracker's own switches leave head and eyes alone, the phone turns what the pads drive.
 void PosePanel::followPerformer() {
-    if (!isTracked()) return requestRebuild();
-    if (drivesPose_) {
-        LiveDriveRequest request = liveDriveFromFrame(*mocap_.currentFrame());
-        request.gaze.reset();
-        session_.liveRig.forwardLiveDrive(request);
-    }
-    if (drivesEyes_) poses_.followGaze(head(), gaze());
     requestRebuild();
+    const TrackerFramePtr frame = mocap_.currentFrame();
+    if (std::exchange(seen_, frame) == frame || mocap_.mode() != MocapSourceMode::live) return;
+    const LiveDriveParts tracked = trackedParts(session_);
+    const LiveDriveParts own{
+        .head = drivesPose_ && !tracked.head, .gaze = drivesEyes_ && !tracked.gaze, .expressions = false};
+    if (own.head || own.gaze) applyLiveDrive(session_, liveDriveFromFrame(*frame), own);
 }
 
 // ---- What it shows ----
@@ -244,6 +242,7 @@ View PosePanel::headSection(int layer) {
                     : keyframes.keyframesOf(layer).size() < 2 ? say.turnTheHeadThenShapeTheCage()
                                                               : say.theHeadPadPosesThePoseLayer(),
             .drives = drivesPose_,
+            .isByHand = takers_.isHeadByHand,
             .drivesTooltip = say.thePadStaysWithinThePoses(),
             .hasSelected = hasSelected,
             .canUpdate = !isTaken,
@@ -302,6 +301,7 @@ View PosePanel::gazeSection() {
         .footer = keyframeTools({
             .hint = isFirst ? say.firstAddTheEyesLookingAhead() : say.thePadsPoseTheEyeLayers(),
             .drives = drivesEyes_,
+            .isByHand = takers_.isGazeByHand,
             .hasSelected = hasSelected,
             .canUpdate = !isTaken,
             .whyNoneSelected = layer ? say.selectAKeyframeFirst() : say.selectACagedNonPoseLayerTo(),
@@ -335,8 +335,10 @@ View PosePanel::keyframeTools(KeyframeTools tools) {
             {view<KCheckLabel>({.label = stageMessages().drive(),
                                 .checked = tools.drives,
                                 .onChanged =
-                                    [this, drives = &tools.drives](bool on) {
+                                    [this, drives = &tools.drives, isByHand = &tools.isByHand](bool on) {
                                         *drives = on;
+                                        // What a phone has turned stays so.
+                                        if (!on && mocap_.mode() == MocapSourceMode::live) *isByHand = true;
                                         requestRebuild();
                                     }})
                  .tooltip(std::move(tools.drivesTooltip)),
@@ -392,7 +394,7 @@ Painting PosePanel::gazePainting() const {
 }
 
 void PosePanel::tapHead(int layer, PlotPoint point) {
-    if (isTracked()) return;
+    if (takers_.isHeadTracked()) return;
     const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(layer);
     if (const auto index = markAt(point, keyframes, [](const PoseKeyframe& k) { return std::optional(k.dir); })) {
         const auto isHighlighted = [this, layer, id = keyframes[*index].id] {
@@ -400,14 +402,11 @@ void PosePanel::tapHead(int layer, PlotPoint point) {
             const auto& now = document_.part<PoseKeyframeStore>().keyframesOf(layer);
             return selected && *selected < int(now.size()) && now[std::size_t(*selected)].id == id;
         };
-        // Where the head already stands at it, the first tap leaves what was shaped there for "Update".
-        const PoseKeyframe* const atHead = document_.part<PoseKeyframeStore>().findAt(layer, head());
-        const bool isAtHead = atHead == &keyframes[*index] && !isHighlighted();
         session_.part<DeleteTargetService>().choose(
             {.list = this,
              .isHighlighted = isHighlighted,
              .remove = [&poses = poses_, layer] { poses.deletePoseKeyframe(layer, *poses.selectedPoseKeyframe()); }},
-            [&] { isAtHead ? poses_.selectPoseKeyframe(layer, *index) : void(poses_.applyPoseKeyframe(layer, *index)); });
+            [&] { poses_.applyPoseKeyframe(layer, *index); });
         return;
     }
     poses_.clearSelectedPoseKeyframe();
@@ -418,18 +417,18 @@ void PosePanel::tapHead(int layer, PlotPoint point) {
 
 // The copies are shown at once: "Update" would otherwise put the pose of the source into them.
 void PosePanel::mirrorHead(int layer) {
-    if (!poses_.mirrorPoseKeyframe(layer) || isTracked()) return;
+    if (!poses_.mirrorPoseKeyframe(layer) || takers_.isHeadTracked()) return;
     poses_.applyPoseKeyframe(layer, *poses_.selectedPoseKeyframe());
 }
 
 void PosePanel::mirrorGaze() {
     const auto layer = poses_.currentEyeLayer();
-    if (!layer || !poses_.mirrorEyeKeyframe(*layer) || isTracked()) return;
+    if (!layer || !poses_.mirrorEyeKeyframe(*layer) || takers_.isGazeTracked()) return;
     poses_.applyEyeKeyframe(*layer, QString(*poses_.selectedEyeKeyframe()));
 }
 
 void PosePanel::tapGaze(PlotPoint point) {
-    if (isTracked()) return;
+    if (takers_.isGazeTracked()) return;
     if (const auto layer = poses_.currentEyeLayer()) {
         const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(*layer);
         const auto index = markAt(point, keyframes, [this](const EyeKeyframe& keyframe) {
@@ -437,12 +436,11 @@ void PosePanel::tapGaze(PlotPoint point) {
         });
         if (index) {
             const QString id = keyframes[*index].id;
-            const bool isThere = poses_.selectedEyeKeyframe() != id && isSameHead(keyframes[*index].gaze, gaze());
             session_.part<DeleteTargetService>().choose(
                 {.list = this,
                  .isHighlighted = [&poses = poses_, id] { return poses.selectedEyeKeyframe() == id; },
                  .remove = [&poses = poses_, layer = *layer, id] { poses.deleteEyeKeyframe(layer, id); }},
-                [&] { isThere ? poses_.selectEyeKeyframe(id) : void(poses_.applyEyeKeyframe(*layer, id)); });
+                [&] { poses_.applyEyeKeyframe(*layer, id); });
             return;
         }
     }

@@ -12,6 +12,7 @@ namespace quillo {
 
 class DocumentState;
 class MocapController;
+struct LiveDriveTakers;
 class PoseEyeController;
 struct EditorContext;
 struct PoseKeyframe;
@@ -29,6 +30,7 @@ private:
     struct KeyframeTools {
         QString hint;
         bool& drives;
+        bool& isByHand;  // what the pad turns
         QString drivesTooltip = {};
         bool hasSelected;
         bool canUpdate;
@@ -51,7 +53,6 @@ private:
     Painting gazePainting() const;
     bool needsRefit(const PoseKeyframe& keyframe) const;
 
-    bool isTracked() const;
     QPointF head() const;
     QPointF gaze() const;
     double roll() const;  // degrees
@@ -72,6 +73,8 @@ private:
     PoseEyeController& poses_;
     ManualHeadPose& manual_;
     MocapController& mocap_;
+    LiveDriveTakers& takers_;
+    TrackerFramePtr seen_;
     bool drivesPose_ = true;
     bool drivesEyes_ = true;
     std::pair<bool, std::optional<int>> shownCages_;

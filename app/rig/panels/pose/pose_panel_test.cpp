@@ -1,5 +1,7 @@
 #include "app/rig/panels/pose/pose_panel.h"
 
+#include <numbers>
+
 #include <gmock/gmock.h>
 
 #include "app/engine/context/delete_target_service.h"
@@ -8,6 +10,8 @@
 #include "app/rig/model/live/pose_direction_state.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
+#include "app/tracker/drive/live_drive.h"
+#include "app/tracker/playback/mocap_controller.h"
 #include "app/ui/kit/panel_testing.h"
 
 namespace quillo {
@@ -102,6 +106,7 @@ TEST(PosePanel, ATapWhereTheHeadStandsKeepsWhatWasShapedForUpdate) {
     shown.type("YAW", "0");
     const std::vector<QPointF> shaped{{0, 0}, {5, 0}, {0, 0}, {0, 0}};
     session.document.part<MeshStore>().setCageDeltas("c", shaped);
+    session.context.part<ManualHeadPose>().setHeadPose({}, {.pitch = 0.4});  // the pads alone, as without "Drive"
     QWidget* const pad = headPad(panel);
     const int middle = std::min(pad->width(), pad->height()) / 2;
     QTest::mouseClick(pad, Qt::LeftButton, {}, {middle, middle});
@@ -109,6 +114,33 @@ TEST(PosePanel, ATapWhereTheHeadStandsKeepsWhatWasShapedForUpdate) {
     shown.press("Update");
     EXPECT_EQ(session.keyframes()[0].deltas, shaped);
     EXPECT_NEAR(session.keyframes()[1].dir.x(), 0.5, 1e-6);
+}
+
+TEST(PosePanel, IsTheArtistsUnlessAPhoneTurnsTheHeadJustNow) {
+    Head session;
+    PosePanel panel(session.context);
+    ShownPanel shown(panel, {1000, 360});
+    auto& pads = session.context.part<ManualHeadPose>();
+    auto& takers = session.context.part<LiveDriveTakers>();
+    bool isSending = true;
+    takers.isPhoneSending = [&] { return isSending; };
+    session.context.part<MocapController>().goLive();
+    const auto turnTo = [&](const char* degrees) {
+        shown.type("YAW", degrees);
+        return qRound(pads.angles().yaw * 180 / std::numbers::pi);
+    };
+    EXPECT_EQ(turnTo("10"), 10) << "the phone turns another head, or none";
+    takers.isHeadDriven = true;
+    takers.isHeadByHand = false;
+    pads.follow({.yaw = 0.5 * kDirectionRadians, .roll = 0.2}, {});
+    EXPECT_EQ(turnTo("20"), 30) << "the phone has it";
+    shown.press("Add");
+    ASSERT_EQ(session.keyframes().size(), 1u);
+    EXPECT_NEAR(session.keyframes()[0].dir.x(), 0.5, 1e-6);
+    EXPECT_EQ(session.keyframes()[0].roll, 0) << "keyframes take no tilt from a phone";
+    isSending = false;
+    EXPECT_EQ(turnTo("20"), 20);
+    EXPECT_NEAR(pads.angles().roll, 0.2, 1e-6) << "it goes on from where the rig stands";
 }
 
 }  // namespace

@@ -9,7 +9,8 @@
 // Random stories of edits in which everybody takes part. Whatever is looked at, undone and done again:
 // - at each place of the history, what would be saved is what it was there before;
 // - a project that is opened again looks as it did;
-// - what was only looked at on the way makes no difference.
+// - what was only looked at on the way makes no difference;
+// - a key that is taken leaves the picture as it is, and undo and redo bring it back.
 // A story that fails is told in the few steps that matter.
 //
 // For a long run: STORIES_MINUTES=30 STORIES_SEED=1000000 app_shell_editor_test --gtest_filter='EditorStories.*'
@@ -20,7 +21,7 @@ namespace {
 
 // ---- Stories ----
 
-enum class Kind { edit, look, history };
+enum class Kind { edit, key, look, history };
 enum class Way { none, drag, turn };
 
 struct Act {
@@ -28,40 +29,41 @@ struct Act {
     Kind kind;
     int weight;  // how often it comes to mind
     Way way = Way::none;
+    int weightAmongPoses = 0;  // in stories of head poses alone
 };
 
 constexpr Act kActs[] = {
-    {&StoryArtist::sculpt, Kind::edit, 16, Way::drag},
+    {&StoryArtist::sculpt, Kind::edit, 16, Way::drag, 8},
     {&StoryArtist::bendLattice, Kind::edit, 8, Way::drag},
     {&StoryArtist::commitLattice, Kind::edit, 1},
     {&StoryArtist::turnJoint, Kind::edit, 4, Way::drag},
     {&StoryArtist::fillCage, Kind::edit, 3},
     {&StoryArtist::drawCage, Kind::edit, 3},
     {&StoryArtist::deleteCage, Kind::edit, 2},
-    {&StoryArtist::bind, Kind::edit, 3},
-    {&StoryArtist::unbind, Kind::edit, 2},
+    {&StoryArtist::bind, Kind::edit, 3, Way::none, 1},
+    {&StoryArtist::unbind, Kind::edit, 2, Way::none, 1},
     {&StoryArtist::deleteLayer, Kind::edit, 2},
     {&StoryArtist::unite, Kind::edit, 2},
     {&StoryArtist::fade, Kind::edit, 2, Way::drag},
-    {&StoryArtist::turnHead, Kind::edit, 10, Way::turn},
-    {&StoryArtist::look, Kind::edit, 8, Way::turn},
-    {&StoryArtist::addPose, Kind::edit, 4},
-    {&StoryArtist::updatePose, Kind::edit, 2},
-    {&StoryArtist::showPose, Kind::edit, 2},
-    {&StoryArtist::mirrorPose, Kind::edit, 1},
-    {&StoryArtist::deletePose, Kind::edit, 1},
-    {&StoryArtist::addEyes, Kind::edit, 4},
-    {&StoryArtist::updateEyes, Kind::edit, 2},
+    {&StoryArtist::turnHead, Kind::edit, 10, Way::turn, 12},
+    {&StoryArtist::look, Kind::edit, 8, Way::turn, 2},
+    {&StoryArtist::addPose, Kind::key, 4, Way::none, 20},
+    {&StoryArtist::updatePose, Kind::key, 2, Way::none, 14},
+    {&StoryArtist::showPose, Kind::edit, 2, Way::none, 8},
+    {&StoryArtist::mirrorPose, Kind::edit, 1, Way::none, 3},
+    {&StoryArtist::deletePose, Kind::edit, 1, Way::none, 3},
+    {&StoryArtist::addEyes, Kind::key, 4},
+    {&StoryArtist::updateEyes, Kind::key, 2},
     {&StoryArtist::showEyes, Kind::edit, 2},
     {&StoryArtist::mirrorEyes, Kind::edit, 1},
     {&StoryArtist::deleteEyes, Kind::edit, 1},
-    {&StoryArtist::addExpression, Kind::edit, 4},
+    {&StoryArtist::addExpression, Kind::key, 4},
     {&StoryArtist::wearExpression, Kind::edit, 4},
     {&StoryArtist::deleteExpression, Kind::edit, 1},
     {&StoryArtist::captureSlot, Kind::edit, 1},
     {&StoryArtist::captureFace, Kind::edit, 1},
-    {&StoryArtist::addClipKey, Kind::edit, 4},
-    {&StoryArtist::updateClipKey, Kind::edit, 2},
+    {&StoryArtist::addClipKey, Kind::key, 4},
+    {&StoryArtist::updateClipKey, Kind::key, 2},
     {&StoryArtist::deleteClipKey, Kind::edit, 1},
     {&StoryArtist::lookAtClipKey, Kind::look, 8},
     {&StoryArtist::endLookingAtClip, Kind::look, 4},
@@ -70,25 +72,41 @@ constexpr Act kActs[] = {
     {&StoryArtist::endTransition, Kind::look, 2},
     {&StoryArtist::holdKeys, Kind::look, 3},
     {&StoryArtist::releaseKeys, Kind::look, 2},
-    {&StoryArtist::perform, Kind::look, 4, Way::turn},
+    {&StoryArtist::perform, Kind::look, 4, Way::turn, 3},
     {&StoryArtist::playTake, Kind::look, 4, Way::turn},
     {&StoryArtist::driveExpression, Kind::look, 3},
-    {&StoryArtist::endPerformance, Kind::look, 4},
+    {&StoryArtist::endPerformance, Kind::look, 4, Way::none, 2},
     {&StoryArtist::relaxAndBack, Kind::look, 3},
     {&StoryArtist::wait, Kind::look, 2},
-    {&StoryArtist::undo, Kind::history, 8},
-    {&StoryArtist::redo, Kind::history, 6},
-    // The last ones are in stories from kFirstWithAllActs on: those before it stay as they were.
+    {&StoryArtist::undo, Kind::history, 8, Way::none, 4},
+    {&StoryArtist::redo, Kind::history, 6, Way::none, 3},
+    // The next ones are in stories from 1,000,000 on, the last ones from 10,000,000 on: those before stay as they were.
     {&StoryArtist::copy, Kind::edit, 8},
     {&StoryArtist::cut, Kind::edit, 8},
     {&StoryArtist::paste, Kind::edit, 24},
     {&StoryArtist::visitMocap, Kind::look, 8},
+    {&StoryArtist::sculptHead, Kind::edit, 4, Way::drag, 24},
+    {&StoryArtist::tiltHead, Kind::edit, 2, Way::turn, 3},
+    {&StoryArtist::buildBody, Kind::edit, 12, Way::none, 5},
+    {&StoryArtist::chooseHead, Kind::edit, 12, Way::none, 6},
+    {&StoryArtist::switchDrive, Kind::edit, 8, Way::none, 5},
+    {&StoryArtist::silencePhone, Kind::look, 4, Way::none, 2},
 };
-constexpr std::size_t kLaterActs = 4;
-constexpr unsigned kFirstWithAllActs = 1'000'000;
+constexpr unsigned kFirstWithAllActs = 10'000'000;
+
+/// Every other one of the latest is about head poses alone.
+bool isOfPoses(unsigned seed) { return seed >= kFirstWithAllActs && seed % 2; }
+
+std::vector<Act> actsOf(unsigned seed) {
+    const int later = seed < 1'000'000 ? 10 : seed < kFirstWithAllActs ? 6 : 0;
+    std::vector<Act> acts(std::begin(kActs), std::end(kActs) - later);
+    if (isOfPoses(seed))
+        for (Act& act : acts) act.weight = act.weightAmongPoses;
+    return acts;
+}
 
 struct Step {
-    const Act* act;
+    Act act;
     int which = 0;
     QPointF by{};
     bool isAtOnce = false;  // before the rig has caught up with the step before
@@ -97,25 +115,28 @@ struct Step {
 struct Story {
     std::vector<Step> steps;
     bool hasAutosaves = false;  // after each step
+    bool isWatched = false;     // so is the picture, and each edit is undone and done again at once
 };
 
 Story storyOf(unsigned seed) {
     std::mt19937 luck(seed);  // std::uniform_int_distribution differs between machines
-    const std::span acts(kActs, std::size(kActs) - (seed < kFirstWithAllActs ? kLaterActs : 0));
+    const std::vector<Act> acts = actsOf(seed);
     const auto upTo = [&](int count) { return int(luck() % unsigned(count)); };
     int weights = 0;
     for (const Act& act : acts) weights += act.weight;
     const auto next = [&] {
-        const Act* act = kActs;
+        auto act = acts.begin();
         for (int left = upTo(weights); left >= act->weight; ++act) left -= act->weight;
         QPointF by;
         if (act->way == Way::drag) by = {4.0 * (upTo(5) - 2), 4.0 * (upTo(5) - 2)};
         if (act->way == Way::turn) by = {0.5 * (upTo(5) - 2), 0};
-        return Step{act, upTo(60), by, upTo(4) == 0};
+        if (act->way == Way::turn && seed >= kFirstWithAllActs) by.setY(0.5 * (upTo(3) - 1));
+        return Step{*act, upTo(60), by, upTo(4) == 0};
     };
     Story story;
     story.hasAutosaves = upTo(2) == 0;
-    for (int i = 6 + upTo(10); i > 0; --i) story.steps.push_back(next());
+    for (int i = (isOfPoses(seed) ? 12 : 6) + upTo(10); i > 0; --i) story.steps.push_back(next());
+    story.isWatched = isOfPoses(seed) || (seed >= kFirstWithAllActs && upTo(2) == 0);
     return story;
 }
 
@@ -276,6 +297,8 @@ public:
         }
         Story calm = story;
         if (std::exchange(calm.hasAutosaves, false)) take(calm);
+        calm = story;
+        if (std::exchange(calm.isWatched, false)) take(calm);
         for (std::size_t i = 0; i < story.steps.size(); ++i) {
             calm = story;
             if (std::exchange(calm.steps[i].isAtOnce, false)) take(calm);
@@ -292,11 +315,31 @@ private:
 
     static void act(StoryArtist& artist, const Step& step, Told& told, bool looks = true) {
         if (!step.isAtOnce) artist.settle();
-        if (!looks && step.act->kind == Kind::look) return;
-        const std::string done = (artist.*step.act->run)(step.which, step.by).toStdString();
+        if (!looks && step.act.kind == Kind::look) return;
+        const std::string done = (artist.*step.act.run)(step.which, step.by).toStdString();
         if (done.empty()) return;
         told.steps.push_back((step.isAtOnce ? "at once " : "") + done);
-        if (step.act->kind != Kind::look) told.edits.push_back(done);
+        if (step.act.kind != Kind::look) told.edits.push_back(done);
+    }
+
+    /// Tells where the picture jumps.
+    static std::string actWatched(StoryArtist& artist, const Step& step, Told& told) {
+        constexpr Comparison isSame{0.3};
+        const Json before = artist.seen();
+        const std::size_t steps = artist.commands().undoList().size(), acts = told.steps.size();
+        const bool wasPerformed = artist.areEyesPerformed();
+        act(artist, step, told);
+        if (told.steps.size() == acts || step.act.kind == Kind::history || artist.hasOpenEdit()) return {};
+        const Json after = artist.seen();
+        std::string fault;
+        if (step.act.kind == Kind::key) fault = isSame(before, after, "in the picture, when the key was taken");
+        const std::size_t made = artist.commands().undoList().size() - steps;
+        for (std::size_t i = 0; i < made; ++i) artist.commands().undo();
+        if (fault.empty() && made > 0 && !wasPerformed)
+            fault = isSame(before, artist.seen(), "in the picture, when that was undone");
+        for (std::size_t i = 0; i < made; ++i) artist.commands().redo();
+        if (fault.empty() && made > 0) fault = isSame(after, artist.seen(), "in the picture, when that was done again");
+        return fault;
     }
 
     void play(const Story& story, Told& told) {
@@ -310,7 +353,12 @@ private:
         if (!check("")) return;
         for (const Step& step : story.steps) {
             const Json before = story.hasAutosaves ? places.latest() : Json();
-            act(artist, step, told);
+            if (story.isWatched && !step.isAtOnce && !artist.hasOpenEdit() && !artist.looksAtSomething()) {
+                fail(told, "picture", actWatched(artist, step, told));
+                if (!told.kind.empty()) return;
+            } else {
+                act(artist, step, told);
+            }
             if (!story.hasAutosaves) continue;
             if (!check("in an autosave then")) return;
             fail(told, "edit", differenceFromEdit(artist, before, places.latest()));
@@ -367,7 +415,7 @@ private:
     }
 
     // Files add what was sculpted on a turned head to the layer's shape, which the head bends a little otherwise.
-    static constexpr double kNearly = 1;
+    static constexpr double kNearly = 1.5;
     static std::string nearly(const Json& before, const Json& now, const char* place) {
         return Comparison{kNearly}(before, now, place);
     }

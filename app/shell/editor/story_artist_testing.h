@@ -4,6 +4,7 @@
 // method that tells what was done, or nothing when something was missing for it.
 
 #include <cmath>
+#include <numbers>
 
 #include <QTemporaryDir>
 #include <QTest>
@@ -21,6 +22,7 @@
 #include "app/document/project/document_file_state.h"
 #include "app/document/saving/project_loader.h"
 #include "app/document/saving/project_saver.h"
+#include "app/engine/context/looked_at.h"
 #include "app/engine/session/eye_shape.h"
 #include "app/notices/notice_centre.h"
 #include "app/rig/binding/layer_binding.h"
@@ -175,20 +177,28 @@ public:
     CommandStack& commands() { return editor_.context().commands; }
     /// A lattice is bent, and its step comes with the next edit.
     bool hasOpenEdit() const { return isBent_ && lattice_->isDeforming(); }
+    /// An edit may end that: the picture is another one then.
+    bool looksAtSomething() { return part<LookedAt>().isAny(); }
+    /// Eyes that the artist takes from a performer are hers again, also after undo.
+    bool areEyesPerformed() {
+        return part<LiveDriveTakers>().isGazeDriven && !part<LiveDriveTakers>().isGazeByHand;
+    }
     /// A key was taken of what others showed, or an open edit ended there: what was looked at makes a difference then.
     bool tookWhatWasShown() const { return tookWhatWasShown_; }
 
     /// Lets go of everything that is only looked at; head and eyes look ahead.
     void rest() {
+        drivesHead_ = true;
         commitLattice(0, {});
         endLookingAtClip(0, {});
         endTransition(0, {});
         releaseKeys(0, {});
         endPerformance(0, {});
+        tiltHead(0, {});
         if (!head().isNull()) turnTo(QPointF(), std::nullopt);
         for (const Cage* cage : std::vector(record<MeshStore>().cagesByLayer())) {  // a copied head turns alone
             const PoseDirection* const direction = record<PoseDirectionState>().find(cage->layerId());
-            if (!direction || direction->direction.isNull()) continue;
+            if (!direction || *direction == PoseDirection()) continue;
             editor_.context().document.selection.select(cage->layerId());
             turnTo(QPointF(), std::nullopt);
         }
@@ -198,8 +208,9 @@ public:
     // ---- Edits ----
     // `which` chooses among the layers or keyframes, `by` is a way in pixels or where head and eyes turn to.
 
-    QString sculpt(int which, QPointF by) {
-        const std::optional<int> layer = layerAt(which);
+    QString sculpt(int which, QPointF by) { return sculptLayer(layerAt(which), which, by); }
+    QString sculptHead(int which, QPointF by) { return sculptLayer(headWorkedOn(), which, by); }
+    QString sculptLayer(std::optional<int> layer, int which, QPointF by) {
         const Cage* const cage = layer ? cageOf(*layer) : nullptr;
         if (!cage || by.isNull()) return {};
         choose(AppTool::ffd, *layer);
@@ -285,14 +296,8 @@ public:
     QString drawCage(int which, QPointF) {
         const std::optional<int> layer = layerAt(which);
         if (!layer) return {};
-        choose(AppTool::ffd, *layer);
-        cages_->startNew();
         const double room = 2 + which / kLayers % 3;
-        const QRectF area = areaOfLayer(which).adjusted(-room, -room, room, room);
-        const QPointF corners[] = {area.topLeft(), area.topRight(), area.bottomRight(), area.bottomLeft(),
-                                   area.topLeft()};
-        for (const QPointF corner : corners) cages_->takesClick(at(corner));
-        finish(cages_->commitDraft());
+        drawCageAround(*layer, areaOfLayer(which).adjusted(-room, -room, room, room));
         return QStringLiteral("draws a cage around the %1").arg(nameOf(*layer));
     }
 
@@ -305,13 +310,13 @@ public:
     }
 
     QString bind(int which, QPointF) {
-        const std::optional<int> layer = layerAt(which), head = layerAt(kHead);
+        const std::optional<int> layer = layerAt(which), head = headWorkedOn();
         if (!layer || !head || layersToBind(editor_.context().document, {*layer}, *head).empty()) return {};
         finish(bindChildLayers(editor_.context(), {*layer}, *head));
         return QStringLiteral("binds the %1 to the head").arg(nameOf(*layer));
     }
     QString unbind(int which, QPointF) {
-        const std::optional<int> layer = layerAt(which), head = layerAt(kHead);
+        const std::optional<int> layer = layerAt(which), head = headWorkedOn();
         if (!layer || !head || !unbindChildLayer(editor_.context(), *layer, *head)) return {};
         return QStringLiteral("unbinds the %1 from the head").arg(nameOf(*layer));
     }
@@ -373,6 +378,12 @@ public:
         if (!turnTo(to, std::nullopt)) return {};
         return QStringLiteral("turns the head to %1").arg(text(to));
     }
+    QString tiltHead(int, QPointF to) {
+        if (part<LiveDriveTakers>().isHeadTracked()) return {};
+        part<ManualHeadPose>().setHeadPose({}, {.roll = to.x() / 4});
+        if (!turnTo(head(), std::nullopt)) return {};
+        return QStringLiteral("tilts the head by %1°").arg(qRound(roll()));
+    }
     QString look(int, QPointF to) {
         if (!turnTo(std::nullopt, to)) return {};
         return QStringLiteral("has the eyes look to %1").arg(text(to));
@@ -380,23 +391,43 @@ public:
 
     // "Base" stays: without it a head that looks ahead isn't told from one that was never turned.
 
+    /// The face rides on both then.
+    QString buildBody(int, QPointF) {
+        const std::optional<int> face = layerAt(kFace), mouth = layerAt(kMouth);
+        if (!face || !mouth || layerNamed("head", 1) != layerNamed("head", 0)) return {};
+        finish(editor_.meshLayers().buildPoseLayer({*face, *mouth}, {.padding = 6, .minSpacing = 12, .maxSpacing = 24}));
+        drawCageAround(*selected(), areaOfLayer(kHead));
+        return QStringLiteral("builds a body that carries the face and the mouth, too");
+    }
+    QString chooseHead(int which, QPointF) {
+        head_ = which % 2;
+        const std::optional<int> layer = headWorkedOn();
+        if (!layer || selected() == layer) return {};
+        editor_.context().document.selection.select(*layer);
+        return QStringLiteral("selects head %1").arg(head_ + 1);
+    }
+    QString switchDrive(int, QPointF) {
+        drivesHead_ = !drivesHead_;
+        return QStringLiteral("switches \"Drive\" %1 in the head section").arg(drivesHead_ ? "on" : "off");
+    }
+
     QString addPose(int, QPointF) {
-        const std::optional<int> layer = layerAt(kHead);
+        const std::optional<int> layer = headWorkedOn();
         if (!layer) return {};
         noteKeyframe();
-        if (!poses().addPoseKeyframe(*layer, head(), std::nullopt, 0)) return {};
+        if (!poses().addPoseKeyframe(*layer, head(), std::nullopt, roll())) return {};
         return QStringLiteral("adds a head pose at %1").arg(text(head()));
     }
     QString updatePose(int, QPointF) {
-        const std::optional<int> layer = layerAt(kHead);
+        const std::optional<int> layer = headWorkedOn();
         if (!layer) return {};
         noteKeyframe();
         if (poses().selectedPoseKeyframe() == 0 && !head().isNull()) return {};  // "Base", as above
-        if (!poses().updatePoseKeyframe(*layer, head(), 0)) return {};
+        if (!poses().updatePoseKeyframe(*layer, head(), roll())) return {};
         return QStringLiteral("updates the head pose to what is shown at %1").arg(text(head()));
     }
     QString showPose(int which, QPointF) {
-        const std::optional<int> layer = layerAt(kHead);
+        const std::optional<int> layer = headWorkedOn();
         const int count = layer ? int(record<PoseKeyframeStore>().keyframesOf(*layer).size()) : 0;
         if (count == 0) return {};
         noteKeyframe();
@@ -404,7 +435,7 @@ public:
         return QStringLiteral("shows head pose %1").arg(which % count + 1);
     }
     QString deletePose(int which, QPointF) {
-        const std::optional<int> layer = layerAt(kHead);
+        const std::optional<int> layer = headWorkedOn();
         const int others = layer ? int(record<PoseKeyframeStore>().keyframesOf(*layer).size()) - 1 : 0;
         if (others < 1) return {};
         poses().deletePoseKeyframe(*layer, 1 + which % others);
@@ -412,7 +443,7 @@ public:
     }
 
     QString mirrorPose(int, QPointF) {
-        const std::optional<int> layer = layerAt(kHead);
+        const std::optional<int> layer = headWorkedOn();
         if (!layer || !poses().mirrorPoseKeyframe(*layer)) return {};
         return QStringLiteral("mirrors the selected head pose");
     }
@@ -573,11 +604,19 @@ public:
         return QStringLiteral("lets go of the keys");
     }
     QString perform(int which, QPointF to) {
+        isPhoneSending_ = true;
+        noteOtherHead();
         phone_.notify(std::make_shared<const TrackerFrame>(faceTurnedTo(to, which)));
         show();
         return QStringLiteral("has a phone turn the head to %1").arg(text(to));
     }
+    QString silencePhone(int, QPointF) {
+        if (!isPhoneSending()) return {};
+        isPhoneSending_ = false;
+        return QStringLiteral("sees the phone fall silent");
+    }
     QString playTake(int which, QPointF to) {
+        noteOtherHead();
         const TrackerFrame frames[] = {faceTurnedTo({}, which), faceTurnedTo(to, which)};
         auto& player = part<MocapController>();
         player.playRecording(Recording(QStringLiteral("take"), QStringLiteral("Take"), {}, frames));
@@ -618,7 +657,7 @@ public:
         for (const AppMode entered : {AppMode::physical, AppMode::image}) studio_.workspace.enterWorkspace(entered);
         if (player.mode() != MocapSourceMode::live) player.letGoOfFace();
         endLiveDrive(editor_.context());
-        if (isTracked()) phone_.notify(std::make_shared<const TrackerFrame>(*player.currentFrame()));  // it goes on
+        if (isPhoneSending()) phone_.notify(std::make_shared<const TrackerFrame>(*player.currentFrame()));  // it goes on
         show();
         looksAtClip_ = false;
         return QStringLiteral("goes to Mocap and back");
@@ -683,8 +722,8 @@ private:
         session.part<TrackerDriveSettings>().setDrivesExpressions(true);
         session.part<MocapBridge>();
         auto& takers = session.part<LiveDriveTakers>();
+        takers.isPhoneSending = [this] { return isPhoneSending(); };
         takers.headTurned = [&session](const LiveDriveRequest& drive) {
-            if (session.part<MocapController>().mode() == MocapSourceMode::live) return;
             session.part<PoseEyeController>().followHead(drive.headDirection, drive.headRoll, drive.gaze);
         };
         takers.headLooksAhead = [&session] {
@@ -714,6 +753,7 @@ private:
             });
         return found.empty() ? std::nullopt : std::optional(found[std::size_t(which) % found.size()]);
     }
+    std::optional<int> headWorkedOn() { return layerNamed("head", head_); }
     std::optional<int> layerAt(int which) {
         constexpr const char* kNames[kLayers] = {"face", "eye", "mouth", "head", "hair", "united image"};
         return layerNamed(kNames[which % kLayers], which / kLayers);
@@ -774,6 +814,14 @@ private:
         }
         editor_.pointer().release(pointer);
     }
+    void drawCageAround(int layer, QRectF area) {
+        choose(AppTool::ffd, layer);
+        cages_->startNew();
+        const QPointF corners[] = {area.topLeft(), area.topRight(), area.bottomRight(), area.bottomLeft(),
+                                   area.topLeft()};
+        for (const QPointF corner : corners) cages_->takesClick(at(corner));
+        finish(cages_->commitDraft());
+    }
     void layJoints(int layer) {
         choose(AppTool::rotation, layer);
         auto& rigs = record<JointRigStore>();
@@ -799,18 +847,22 @@ private:
 
     /// As the pads show them.
     QPointF head() {
-        if (isTracked()) return headYawPitchFromTransform(part<MocapController>().currentFrame()->headTransform);
         return QPointF(part<ManualHeadPose>().angles().yaw, part<ManualHeadPose>().angles().pitch) / kDirectionRadians;
     }
-    QPointF gaze() {
-        return isTracked() ? gazeFromEyeLook(part<MocapController>().currentFrame()->blendShapes)
-                           : part<ManualHeadPose>().gaze();
+    double roll() {
+        const double radians = part<LiveDriveTakers>().isHeadTracked() ? part<ManualHeadPose>().ownRoll()
+                                                                       : part<ManualHeadPose>().angles().roll;
+        return radians * 180 / std::numbers::pi;
     }
-    bool isTracked() { return part<MocapController>().mode() == MocapSourceMode::live; }
+    QPointF gaze() {
+        return part<ManualHeadPose>().gaze();
+    }
+    bool isPhoneSending() { return isPhoneSending_ && part<MocapController>().mode() == MocapSourceMode::live; }
     /// As the pads do it, which follow a phone.
     bool turnTo(std::optional<QPointF> head, std::optional<QPointF> gaze) {
         auto& mocap = part<MocapController>();
-        if (isTracked()) return false;
+        const auto& takers = part<LiveDriveTakers>();
+        if (head ? takers.isHeadTracked() : takers.isGazeTracked()) return false;
         auto& manual = part<ManualHeadPose>();
         if (head || gaze == this->gaze() || gaze == ownGaze_) noteHeadOfOthers();
         if (gaze) {
@@ -823,7 +875,7 @@ private:
                                    {.yaw = head->x() * kDirectionRadians, .pitch = head->y() * kDirectionRadians});
             if (gaze) manual.setGaze(gaze->x(), gaze->y());
             const std::optional<int> layer = poses().currentPoseLayer();
-            if (head && layer) poses().driveHeadDirection(*layer, this->head(), 0);
+            if (head && layer && drivesHead_) poses().driveHeadDirection(*layer, this->head(), roll());
             poses().setHeadAndGaze(this->head(), this->gaze());
         });
         show();
@@ -840,6 +892,8 @@ private:
     }
     /// Poses take the head as whoever turns it has it, and a hand turns it on from there.
     void noteHeadOfOthers() { tookWhatWasShown_ |= part<LiveDriveTakers>().isHeadDriven; }
+    /// Performers leave all heads looking ahead, and the pads turn one alone.
+    void noteOtherHead() { tookWhatWasShown_ |= layerNamed("head", 1) != layerNamed("head", 0); }
     /// Keyframes take, or take back, what was sculpted on a turned head, whoever had turned it.
     void noteKeyframe() {
         noteHeadOfOthers();
@@ -871,6 +925,9 @@ private:
     QPointF latticeCorner_;
     bool isBent_ = false;
     int bends_ = 0;
+    bool isPhoneSending_ = false;
+    int head_ = 0;  // on whose poses she works
+    bool drivesHead_ = true;
     bool looksAtClip_ = false;
     bool tookWhatWasShown_ = false;
     bool shapedForOthers_ = false;

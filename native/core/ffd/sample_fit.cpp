@@ -24,12 +24,14 @@ QUILLO_VECTORS void dotTile(const double* rows, const double* columns, double* p
     for (int k = 0; k < kFitBlock; k += kFitLanes) {
         FitLanes right[kTileColumns];
         for (int c = 0; c < kTileColumns; ++c) std::memcpy(&right[c], columns + c * kFitBlock + k, sizeof(FitLanes));
+#pragma GCC unroll 4  // else the sums lie in memory
         for (int r = 0; r < kTileRows; ++r) {
             FitLanes left;
             std::memcpy(&left, rows + r * kFitBlock + k, sizeof left);
             for (int c = 0; c < kTileColumns; ++c) sums[r][c] += left * right[c];
         }
     }
+#pragma GCC unroll 4
     for (int r = 0; r < kTileRows; ++r)
         for (int c = 0; c < kTileColumns; ++c) {
             double sum = 0;

@@ -179,6 +179,7 @@ inline void addRig(DocumentState& document) {
          {.id = 1, .nodes = {{kEye, 1}}, .cloudPoints = {7, 3}, .cloudPointsManual = true}});
     document.part<PairList>().replaceAll({{.mocapId = "m1", .exprId = "smile", .group = "takes", .name = "Pair 1"}});
     document.part<SavedKernelFit>().values = {0.1F, -2, 3e-9F};
+    document.part<SavedKernelFit>().cloudPoints = {{1, {4, 2}}};
     document.part<SavedKernelFit>().trainedAt = "2024-05-01T12:30:00.250";
     document.part<LayerGroups>().put("eg_1", {kFace, kEye});
     document.part<LayerGroups>().setName("eg_1", "Skin");

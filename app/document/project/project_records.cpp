@@ -183,6 +183,24 @@ void addKernel(ProjectSections& sections) {
             document.part<SavedKernelFit>().values.assign(values.begin(), values.end());
         });
     add(
+        sections, "kernelCloudPoints",
+        [](DocumentState& document) {
+            const auto& fit = document.part<SavedKernelFit>();
+            Json list = Json::array();
+            if (!fit.values.empty())
+                for (const auto& [region, points] : fit.cloudPoints)
+                    list.push_back({{"region", region}, {"points", points}});
+            return unlessEmpty(std::move(list));
+        },
+        [](DocumentState& document, const Json& list) {
+            std::map<int, std::vector<int>> cloudPoints;
+            for (const Json& entry : readJson<std::vector<Json>>(list)) {
+                const JsonRecord record(entry);
+                cloudPoints[record.get<int>("region")] = record.get<std::vector<int>>("points");
+            }
+            document.part<SavedKernelFit>().cloudPoints = std::move(cloudPoints);
+        });
+    add(
         sections, "kernelTrainedAt",
         [](DocumentState& document) {
             const auto& fit = document.part<SavedKernelFit>();

@@ -150,6 +150,7 @@ public:
     QUILLO_BIND(KernelExprClearKeyframes)
     QUILLO_BIND(KernelExprSetRegions)
     QUILLO_BIND(KernelExprSetRegionLocalPoints)
+    QUILLO_BIND(KernelExprGetRegionLocalPoints)
     QUILLO_BIND(KernelExprSetFitSelfWeight)
     QUILLO_BIND(KernelExprFitMetric)
     QUILLO_BIND(KernelExprFitWatched)

@@ -30,7 +30,7 @@ struct TrainedKernel {
     std::vector<KernelChunk::LayoutEntry> layout{};
     std::vector<int> nodeRegion{};  // for each cage node of the layout
     int regionCount = 0;
-    std::map<int, std::vector<int>> cloudPoints{};  // by region, where the artist has chosen them
+    std::map<int, std::vector<int>> cloudPoints{};  // that a region looks at; without an entry the engine chooses
     std::vector<Keyframe> keyframes{};
     std::vector<float> fit{};
     bool transitions = false;

@@ -47,6 +47,15 @@ KernelFit fitKernel(const EngineBindings& bindings, const TrainedKernel& kernel,
     if (progress->isCancelled) return {};
     fit.values.resize(std::size_t(std::max(bindings.KernelExprExportFit(engine.get(), nullptr, 0), 0)));
     bindings.KernelExprExportFit(engine.get(), fit.values.data(), int(fit.values.size()));
+    fit.cloudPoints = kernel.cloudPoints;
+    for (int region = 0; region < kernel.regionCount; ++region) {
+        std::vector<int> points(std::size_t(kernel.schema.cloudPoints));
+        const int count =
+            bindings.KernelExprGetRegionLocalPoints(engine.get(), region, points.data(), int(points.size()));
+        if (count < 1 || count == int(points.size())) continue;
+        points.resize(std::size_t(count));
+        fit.cloudPoints[region] = std::move(points);
+    }
     return fit;
 }
 

@@ -43,6 +43,10 @@ struct Discovery {
         document.part<SavedKernelFit>().schema = schema;
         document.part<KernelRegionSet>().replaceAll(regions, number);
     }
+    /// Its regions may have followed their cages since.
+    bool isIn(DocumentState& document) const {
+        return document.part<KernelRegionSet>().discovery() == number && document.part<SavedKernelFit>().schema == schema;
+    }
     friend bool operator==(const Discovery&, const Discovery&) = default;
 };
 
@@ -171,13 +175,14 @@ Task<bool> KernelTrainer::trainAnew() {
     const auto lastStep = [&steps = session_.commands.undoList()] {
         return steps.empty() ? nullptr : steps.back().get();
     };
-    const DocumentCommand* const before = lastStep();
+    const Discovery before = Discovery::of(document_);
     if (!buildRegions()) co_return false;
+    const Discovery found = Discovery::of(document_);
     const DocumentCommand* const discovery = lastStep();
     const WeakGuard alive = guard_.watch();
     Task<bool> learning = learn();
     if (co_await std::move(learning)) co_return true;
-    if (!alive || !training_ || discovery == before) co_return false;
+    if (!alive || !training_ || before.isIn(document_) || !found.isIn(document_)) co_return false;
     // The training in use belongs to the regions that were there before.
     QString reason = status_;
     session_.commands.commitOpenEdits();
@@ -233,6 +238,7 @@ Task<bool> KernelTrainer::learn() {
     }
     if (!error.isEmpty()) co_return fail(error);
     training->kernel.fit = training->values = std::move(fit.values);
+    training->kernel.cloudPoints = std::move(fit.cloudPoints);
     training->trainedAt = QDateTime::currentDateTime();
     if (!install(training)) co_return fail(poseMessages().regionAssignmentRejectedByNativeModel());
 
@@ -289,6 +295,7 @@ bool KernelTrainer::install(const std::shared_ptr<const Training>& training) {
     const TrainedKernel& kernel = training->kernel;
     auto& saved = document_.part<SavedKernelFit>();
     saved.values = training->values;
+    saved.cloudPoints = kernel.cloudPoints;
     saved.faces.clear();
     for (const TrainedKernel::Keyframe& keyframe : kernel.keyframes) saved.faces.push_back(keyframe.faceId);
     saved.trainedAt =
@@ -311,7 +318,8 @@ void KernelTrainer::restore() {
     if (learned) completeRegions(regions, kernel, learned->regions.size());
     kernel.nodeRegion = regions.regionsOf(nodesOf(kernel));
     kernel.regionCount = learned ? int(learned->regions.size()) : 0;
-    kernel.cloudPoints = pointsChosenByHand(regions);
+    kernel.cloudPoints = saved.cloudPoints;
+    kernel.cloudPoints.merge(pointsChosenByHand(regions));
     Training all(std::move(kernel), document_);
     all.values = saved.values;
     const auto training = std::make_shared<Training>(all.forPresentCages(document_), document_);

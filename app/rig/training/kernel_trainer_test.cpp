@@ -271,7 +271,7 @@ TEST(KernelTrainer, AFacePerformsOnWhateverBecomesOfItsCages) {
         const auto after = lesson.answer();
         const auto regions = lesson.trainer->forModels()->nodeRegion;
         for (const int region : regions)
-            EXPECT_THAT(after[std::size_t(region)], Pointwise(FloatNear(0.02f), before[std::size_t(region)]));
+            EXPECT_EQ(after[std::size_t(region)], before[std::size_t(region)]);
 
         ASSERT_TRUE(valueOf(lesson.trainer->train()));
         EXPECT_THAT(lesson.layersThatFollow(), SizeIs(lesson.cages.cagesByLayer().size()));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -12,6 +13,7 @@ namespace quillo {
 struct SavedKernelFit {
     KernelSchema schema = defaultKernelSchema();
     std::vector<float> values{};         // empty when the kernel was not trained
+    std::map<int, std::vector<int>> cloudPoints{};  // what its regions look at
     std::vector<QString> faces{};        // the captured keyframes that it was trained on, in their order
     std::optional<QString> trainedAt{};  // ISO 8601
 };

@@ -19,7 +19,7 @@ struct FitProgress {
 struct KernelFit {
     std::vector<float> values{};  // empty when the engine has refused the kernel, or the training was cancelled
     std::map<int, std::vector<int>> cloudPoints{};  // that each region looks at
-    float error = -1;                               // of predicting each keyframe from the others, in pixels; negative when unknown
+    float error = -1;  // of predicting each keyframe from the others, in pixels; negative when unknown
 };
 
 /// Trains a kernel in an engine of its own; to be called on a worker thread.

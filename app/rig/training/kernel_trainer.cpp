@@ -45,7 +45,8 @@ struct Discovery {
     }
     /// Its regions may have followed their cages since.
     bool isIn(DocumentState& document) const {
-        return document.part<KernelRegionSet>().discovery() == number && document.part<SavedKernelFit>().schema == schema;
+        return document.part<KernelRegionSet>().discovery() == number &&
+               document.part<SavedKernelFit>().schema == schema;
     }
     friend bool operator==(const Discovery&, const Discovery&) = default;
 };

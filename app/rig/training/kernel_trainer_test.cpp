@@ -270,8 +270,7 @@ TEST(KernelTrainer, AFacePerformsOnWhateverBecomesOfItsCages) {
             EXPECT_EQ(*lesson.trainer->forModels()->keyframes[6].target.get(layer), *shapes.get(layer));
         const auto after = lesson.answer();
         const auto regions = lesson.trainer->forModels()->nodeRegion;
-        for (const int region : regions)
-            EXPECT_EQ(after[std::size_t(region)], before[std::size_t(region)]);
+        for (const int region : regions) EXPECT_EQ(after[std::size_t(region)], before[std::size_t(region)]);
 
         ASSERT_TRUE(valueOf(lesson.trainer->train()));
         EXPECT_THAT(lesson.layersThatFollow(), SizeIs(lesson.cages.cagesByLayer().size()));
@@ -332,6 +331,13 @@ TEST(KernelTrainer, TheNewestTrainingWhoseFacesArePairedIsInUseAndInTheProject) 
     EXPECT_FALSE(valueOf(std::move(training)));
     EXPECT_EQ(saved.values, second->fit);
     EXPECT_EQ(lesson.trainer->fit(), second);
+
+    training = lesson.trainer->train();
+    lesson.commands.undo();
+    lesson.trainer->cancel();
+    EXPECT_FALSE(valueOf(std::move(training)));
+    EXPECT_EQ(saved.values, second->fit);
+    EXPECT_FALSE(lesson.trainer->hasFailed()) << "its regions were taken back meanwhile";
 }
 
 TEST(KernelTrainer, RegionsAreFoundForTheTrackerThatTheFacesComeFrom) {

@@ -12,6 +12,7 @@
 #include "app/document/open/layered_artwork.h"
 #include "app/document/open/visible_images.h"
 #include "app/document/project/document_file_state.h"
+#include "app/document/project/file_names.h"
 #include "app/document/project/open_project.h"
 #include "app/document/saving/recovery.h"
 #include "app/engine/context/editor_context.h"

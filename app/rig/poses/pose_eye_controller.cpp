@@ -9,6 +9,7 @@
 #include "app/document/commands/command_stack.h"
 #include "app/document/commands/compound_command.h"
 #include "app/document/commands/layer_changes.h"
+#include "app/document/commands/layer_look_command.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/live_rig_port.h"

@@ -195,7 +195,19 @@ QPointF PhysicsEditor::nodePosition(const PhysicsModel& model, int index) const 
     // While nodes are dragged, the preview is a frame behind the hand.
     if (edit_ && edit_->leads && edit_->layer == model.layerId) return node.point + (*edit_->leads)[std::size_t(index)];
     const std::span<const QPointF> live = session_.liveRig.livePhysicsNodes(model.layerId);
-    return live.size() == model.nodes.size() ? live[std::size_t(index)] : node.point;
+    return live.size() == model.nodes.size() ? live[std::size_t(index)] : placeOf(node, model.layerId);
+}
+
+/// Its point is where it was put, however its cages stood then.
+QPointF PhysicsEditor::placeOf(const PhysicsNode& node, int layer) const {
+    QPointF sum;
+    double weights = 0;
+    for (const PhysicsAnchor& anchor : node.anchors)
+        if (const auto point = handlePointInLayer(anchor.handle, layer)) {
+            sum += anchor.weight * *point;
+            weights += anchor.weight;
+        }
+    return weights > 0 ? sum / weights + node.bindOffset : node.point;
 }
 
 // ---- Edits ----
@@ -205,7 +217,7 @@ void PhysicsEditor::pushEdit(std::function<void(PhysicsModel&)> edit) {
     session_.commands.push(std::make_unique<PhysicsModelCommand>(document_, *layer(), std::move(edit)));
 }
 
-void PhysicsEditor::anchor(PhysicsNode& node, int layer) const {
+void PhysicsEditor::anchor(PhysicsNode& node, int layer, QPointF place) const {
     constexpr std::size_t kMostAnchors = 4;
     struct Candidate {
         CageHandleRef handle;
@@ -218,7 +230,7 @@ void PhysicsEditor::anchor(PhysicsNode& node, int layer) const {
             const QPointF point = cage->deformedPoint(i);
             near.push_back({{cage->id(), cage->handleIds()[std::size_t(i)]},
                             point,
-                            std::hypot(point.x() - node.point.x(), point.y() - node.point.y())});
+                            std::hypot(point.x() - place.x(), point.y() - place.y())});
         }
     std::ranges::stable_sort(near, {}, &Candidate::away);
     near.resize(std::min(near.size(), kMostAnchors));
@@ -226,7 +238,7 @@ void PhysicsEditor::anchor(PhysicsNode& node, int layer) const {
     double sum = 0;
     for (const Candidate& candidate : near) sum += 1 / (candidate.away + 1);
     node.anchors.clear();
-    node.bindOffset = near.empty() ? QPointF() : node.point;
+    node.bindOffset = near.empty() ? QPointF() : place;
     for (const Candidate& candidate : near) {
         const double weight = 1 / (candidate.away + 1) / sum;
         node.anchors.push_back({candidate.handle, weight});
@@ -241,7 +253,7 @@ void PhysicsEditor::addNode(QPointF document) {
     PhysicsNode node;
     node.point = LayerGeometry(document_.layers).documentToLayer(*selected, document);
     node.fixed = !previous;
-    anchor(node, *selected);
+    anchor(node, *selected, node.point);
     pushEdit([node, previous](PhysicsModel& body) {
         body.addNode(node);
         if (previous) body.linkNodes(*previous, int(body.nodes.size()) - 1);
@@ -358,11 +370,15 @@ void PhysicsEditor::moveNodes(std::span<const std::pair<int, QPointF>> places) {
     });
 }
 
-void PhysicsEditor::anchorNodes(std::span<const int> nodeIds) {
-    if (!model()) return;
+void PhysicsEditor::anchorMovedNodes() {
+    if (!model() || !edit_ || !edit_->before) return;
     models_.update(*layer(), [&](PhysicsModel& body) {
-        for (const int id : nodeIds)
-            if (const auto index = body.indexOfNode(id)) anchor(body.nodes[std::size_t(*index)], body.layerId);
+        for (const PhysicsNode& before : edit_->before->nodes) {
+            const auto index = body.indexOfNode(before.id);
+            PhysicsNode* const node = index ? &body.nodes[std::size_t(*index)] : nullptr;
+            if (node && node->point != before.point)
+                anchor(*node, body.layerId, placeOf(before, body.layerId) + node->point - before.point);
+        }
     });
 }
 

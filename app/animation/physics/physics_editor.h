@@ -80,8 +80,8 @@ public:
 
     /// Moves nodes, by their ids, to these points of the layer. Live.
     void moveNodes(std::span<const std::pair<int, QPointF>> places);
-    /// Hangs nodes on the cage points near them.
-    void anchorNodes(std::span<const int> nodeIds);
+    /// Hangs those that were moved on the cage points near them now.
+    void anchorMovedNodes();
 
     // Live edits become one undo step, or none.
     void beginEdit();
@@ -100,7 +100,8 @@ private:
 
     std::optional<CageNodeRef> pointOf(const CageHandleRef& handle) const;
     void pushEdit(std::function<void(PhysicsModel&)> edit);
-    void anchor(PhysicsNode& node, int layer) const;
+    QPointF placeOf(const PhysicsNode& node, int layer) const;  // where it hangs, when nothing swings
+    void anchor(PhysicsNode& node, int layer, QPointF place) const;
     std::vector<int> neighboursOf(const CageHandleRef& handle) const;
 
     EditorContext& session_;

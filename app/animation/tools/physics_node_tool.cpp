@@ -159,11 +159,7 @@ void PhysicsNodeTool::release(const CanvasPointer&) {
         editor_.selectWithin(marquee->area());
         session_.viewport.notifyListeners();
     }
-    if (const auto drag = std::exchange(drag_, std::nullopt); drag && edit().isOpen()) {
-        std::vector<int> moved;
-        for (const auto& [id, point] : drag->starts) moved.push_back(id);
-        editor_.anchorNodes(moved);
-    }
+    if (std::exchange(drag_, std::nullopt) && edit().isOpen()) editor_.anchorMovedNodes();
     edit().commit();
 }
 

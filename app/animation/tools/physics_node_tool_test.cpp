@@ -30,5 +30,27 @@ TEST(PhysicsNodeTool, ADragThatWasTakenBackIsOver) {
     EXPECT_EQ(session.steps(), 2u);
 }
 
+TEST(PhysicsNodeTool, ANodeStaysWhereItWasDraggedHoweverItsCageStands) {
+    ToolSession<PhysicsNodeTool> session(AppTool::physics);
+    const auto& editor = session.context.part<PhysicsEditor>();
+    const auto place = [&] { return editor.nodePosition(*editor.model(), 0); };
+    const auto expectAt = [&](QPointF expected, const char* when) {
+        EXPECT_NEAR(place().x(), expected.x(), 1e-9) << when;
+        EXPECT_NEAR(place().y(), expected.y(), 1e-9) << when;
+    };
+    session.context.part<PhysicsEditor>().addNode({50, 50});
+    const auto headMovesTo = [&](double x) {
+        session.document.part<MeshStore>().followRig("cage", std::vector<QPointF>(4, {x, 0}));
+    };
+    headMovesTo(20);
+    expectAt({70, 50}, "it hangs on the cage");
+    session.drag({70, 50}, {{90, 50}, {90, 60}});
+    expectAt({90, 60}, "released");
+    headMovesTo(0);
+    expectAt({70, 60}, "with the head ahead");
+    session.commands.undo();
+    expectAt({50, 50}, "undone");
+}
+
 }  // namespace
 }  // namespace quillo

@@ -163,17 +163,17 @@ void FfdBrushTool::sculpt(const Tip& tip) {
         fitCageDeltas(context_.engine, stroke_->layer, cage.pointCount(), targets_, settings_.damping);
     const auto isSomething = [](QPointF delta) { return std::abs(delta.x()) > kNothing || std::abs(delta.y()) > kNothing; };
     if (!fitted || std::none_of(fitted->begin(), fitted->end(), isSomething)) return;
-    std::vector<QPointF> deltas = cage.controlDeltas();
+    std::vector<QPointF> deltas = stroke_->cage.now();
     for (std::size_t i = 0; i < std::min(deltas.size(), fitted->size()); ++i) deltas[i] += (*fitted)[i];
     stroke_->cage.setDeltas(std::move(deltas));
 }
 
 void FfdBrushTool::moveHandles(const Tip& tip) {
     const Cage& cage = *stroke_->cage.cage();
-    std::vector<QPointF> deltas = cage.controlDeltas();
+    std::vector<QPointF> deltas = stroke_->cage.now();
     bool hasMoved = false;
     for (int i = 0; i < cage.pointCount(); ++i) {
-        const QPointF away = cage.deformedPoint(i) - tip.centre;
+        const QPointF away = cage.controlPoints()[std::size_t(i)] + deltas[std::size_t(i)] - tip.centre;
         const double distance = length(away);
         if (distance >= tip.radius || distance < kAtCentre) continue;
         const double step = tip.weightAt(distance) * settings_.strength * tip.radius;

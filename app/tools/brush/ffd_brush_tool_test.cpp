@@ -39,6 +39,22 @@ TEST(Brush, PullsHandlesToItsMiddleAndNotBeyond) {
     EXPECT_EQ(pushing.point(2), QPointF(80, 80));
 }
 
+TEST(Brush, LeavesTheTurnOfAPerformerOutOfTheDrawing) {
+    for (const BrushMode mode : {BrushMode::grab, BrushMode::push}) {
+        std::vector<QPointF> drawn[2];
+        for (const bool isTurned : {false, true}) {
+            BrushSession session(mode);
+            session.tool.press({{30, 20}});
+            if (isTurned) session.document.part<MeshStore>().followRig("cage", std::vector<QPointF>(4, {4, 0}));
+            session.tool.move({{40, 20}});
+            session.tool.release({{40, 20}});
+            drawn[isTurned] = session.cage().ownDeltas();
+        }
+        EXPECT_EQ(drawn[0], drawn[1]);
+        EXPECT_NE(drawn[0], std::vector<QPointF>(4));
+    }
+}
+
 TEST(Brush, AnotherToolKeepsTheStroke) {
     BrushSession session(BrushMode::push);
     session.tool.press({{30, 20}});

@@ -163,6 +163,7 @@ struct LayerState {
     std::vector<LayerId> transportParents;  // in file order
     std::vector<const MemberBindingRecord*> memberBindings;  // with this layer as the unified one
     bool isMember = false;
+    bool reshaped = false;  // by the artist, since the unified layers of a member last had their say
 
     std::int32_t nodeCount() const { return record ? record->cageNodeCount() : 0; }
     bool hasNode(std::int32_t node) const { return node >= 0 && node < nodeCount(); }

@@ -28,6 +28,7 @@ bool RuntimeModel::setAuthoredCage(LayerId id, std::span<const float> points) {
     for (EyePoseState& eyes : eyePoseStates_)
         if (eyes.layer == id) eyes.disabled = true;
     shapeCage(*layer, points);
+    layer->reshaped = true;
     return true;
 }
 
@@ -49,6 +50,8 @@ void RuntimeModel::wearResidual(const LayerState& layer, float times) {
 bool RuntimeModel::setCageOverride(LayerId id, std::span<const float> points) {
     LayerState* const layer = findLayer(id);
     if (!holdsCageOf(layer, points)) return false;
+    // A member may show the shape of its unified layers until now.
+    if (layer->isMember && layer->cageOverride.empty()) ++layer->ownDeltasVersion;
     layer->cageOverride.assign(points.begin(), points.end());
     layer->setOwnDeltas(points);
     if (layer->way) layer->way->renew();
@@ -60,6 +63,7 @@ bool RuntimeModel::clearCageOverride(LayerId id) {
     if (!layer) return false;
     if (layer->cageOverride.empty()) return true;
     layer->cageOverride.clear();
+    layer->reshaped = true;
     if (layer->way) layer->way->renew();
     if (layer->ridesOnParents()) {
         ++layer->childDeltasVersion;

@@ -1,6 +1,7 @@
 // The stage in which members follow their unified layers, and those that share members come along with each other.
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "native/core/engine/live_engine.h"
 #include "native/core/pool/worker_pool.h"
@@ -96,13 +97,15 @@ void RuntimeModel::comeAlong(const CompanionPlan& plan) {
 void RuntimeModel::followMembers() {
     bringCompanionsAlong();
     for (const MemberPlan& member : plan_->members) {
+        if (isHeld(*member.layer)) continue;  // it shows its own shape under the artist's hand
         const std::vector<LayerState*>& all = member.unifiedLayers;
         const auto moved =
             std::find_if(all.begin(), all.end(), [](const LayerState* unified) { return unified->rigDirty; });
         // One with a cage shows its own shape when its unified layers have none, and theirs when it has none.
         const bool movesItself = member.layer->nodeCount() > 0;
         const bool cameToRest = movesItself && member.layer->rigDirty && isAsDrawn(*member.layer);
-        if (moved == all.end() && member.layer->evaluatedOwnVersion >= 0 && !cameToRest) continue;
+        const bool wasReshaped = std::exchange(member.layer->reshaped, false);
+        if (moved == all.end() && member.layer->evaluatedOwnVersion >= 0 && !cameToRest && !wasReshaped) continue;
         const CostTimer timer(moved == all.end() ? *all.front() : **moved, kCostMemberBindings);
         if (movesItself && std::all_of(all.begin(), all.end(), [](const LayerState* unified) { return isAsDrawn(*unified); })) {
             evaluateLayer(*member.layer, true);

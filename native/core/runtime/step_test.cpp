@@ -530,6 +530,32 @@ TEST(Frame, MembersWithACageShowTheirOwnShapeOrThatOfTheirUnifiedLayer) {
     expectAfter(0, 0, 0, 3);
 }
 
+TEST(Frame, AMemberShowsItsOwnShapeWhileTheArtistHoldsItsCage) {
+    ModelData rig = squares(0);
+    rig.layers = {squareLayer(1, "eyes", 8, 8, 8), squareLayer(2, "iris", 10, 10, 4)};
+    rig.memberBindings = {memberBinding(rig.layers[0], rig.layers[1])};
+    rig.bases = {{1, shift(2, 1)}};
+    Running model(rig);
+    const auto expectNow = [&](float x, float y, const char* when) {
+        model.update(kFrame);
+        EXPECT_THAT(model.moved(2), allBy(x, y)) << when;
+    };
+    expectNow(2, 1, "bent by its unified layer");
+    model.setCageOverride(2, shift(0, 0));
+    expectNow(0, 0, "held at rest");
+    model.setCageOverride(2, shift(0, 3));
+    expectNow(0, 3, "dragged");
+    model.setAuthoredCage(1, shift(3, 1));
+    expectNow(0, 3, "while the unified layer moves");
+    model.clearCageOverride(2);
+    model.setAuthoredCage(2, shift(0, 3));
+    expectNow(3, 1, "let go");
+    model.setAuthoredCage(2, shift(0, 5));
+    expectNow(3, 1, "undone");
+    model.setAuthoredCage(1, shift(0, 0));
+    expectNow(0, 5, "its unified layer is as it was drawn");
+}
+
 // --- Physics --------------------------------------------------------------------------------------
 
 // 1 swings, 2 rides on it, 3 is a member of it. A body of one free node that hangs on node 0 of layer 4.

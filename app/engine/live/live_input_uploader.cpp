@@ -280,15 +280,11 @@ void LiveInputUploader::cacheEyes(int layer, const EyeQuery& query) {
 void LiveInputUploader::holdWhatIsDragged(const Cage& cage) {
     const int layer = cage.layerId();
     std::vector<QPointF>& seen = seenDeltas_.try_emplace(layer, cage.controlDeltas()).first->second;
-    const bool hasChanged = seen != cage.controlDeltas();
     const auto& gesture = document_.part<CanvasGesture>();
-    const bool isOpen = gesture.openLayer.value() == layer;
-    const bool isDragged = gesture.active.value() && (hasChanged || gesture.grabbedLayer == layer);
-    if ((isOpen || isDragged) && !looksAhead_ && !editedLayers_.contains(layer)) {
-        std::vector<QPointF> lead = leadOf(layer, seen);
-        if (hasChanged || !lead.empty()) editedLayers_.emplace(layer, std::move(lead));
-    }
-    if (hasChanged) seen = cage.controlDeltas();
+    const bool isGrabbed = gesture.active.value() && gesture.grabbedLayer == layer;
+    if ((isGrabbed || gesture.openLayer.value() == layer) && !looksAhead_ && !editedLayers_.contains(layer))
+        editedLayers_.emplace(layer, leadOf(layer, seen));
+    if (seen != cage.controlDeltas()) seen = cage.controlDeltas();
 }
 
 /// How far the model has the points of a cage from where the document has them; empty for not to speak of.

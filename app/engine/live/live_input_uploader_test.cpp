@@ -114,6 +114,7 @@ TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
     auto& gesture = upload.document.state.part<CanvasGesture>().active;
     auto& open = upload.document.state.part<CanvasGesture>().openLayer;
     gesture.set(true);
+    upload.document.state.part<CanvasGesture>().grabbedLayer = kCaged;
     upload.document.moveCage({5, 0});
     EXPECT_TRUE(upload.runAfterChange());
     EXPECT_TRUE(upload.uploader.isInHand(kCaged));
@@ -128,6 +129,12 @@ TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
     EXPECT_TRUE(upload.runAfterChange());
     EXPECT_FALSE(upload.uploader.isInHand(kCaged));
     EXPECT_EQ(upload.cageInEngine(), kMoved) << "and is the layer's own now";
+
+    upload.document.state.part<CanvasGesture>().grabbedLayer.reset();
+    gesture.set(true);
+    upload.document.moveCage({8, 0});
+    upload.runAfterChange();
+    EXPECT_FALSE(upload.uploader.isHeld(kCaged)) << "a joint is dragged";
 }
 
 TEST(LiveInputUploader, HoldsWhatWasGrabbedWhereAClipHadMovedIt) {

@@ -3,9 +3,11 @@
 #include "app/animation/clips/clip_editor.h"
 #include "app/animation/clips/clip_trigger_engine.h"
 #include "app/animation/clips/head_now.h"
+#include "app/animation/commands/joint_commands.h"
 #include "app/engine/context/editing_session_testing.h"
 #include "app/engine/context/looked_at.h"
 #include "app/engine/live/live_drivers.h"
+#include "app/rig/commands/cage_commands.h"
 #include "app/rig/commands/kept_shapes_command.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -285,6 +287,59 @@ TEST(ClipTriggerEngine, GivesBackWhatIsOnlyLookedAt) {
         studio.player.seekTo(clip, 0);
         studio.commands.redo();
         EXPECT_EQ(shape(), 0) << "the other key is still what is looked at";
+    }
+}
+
+/// Both the layer's own shape and the one that is seen are turned, about where the joint's parent stands in each.
+TEST(ClipTriggerEngine, AJointTurnsBackWhatAKeyHasTurned) {
+    Studio studio;
+    auto& joints = studio.document.part<JointRigStore>();
+    joints.put({.id = "rig",
+                .layerId = studio.layer,
+                .joints = {{0, {.id = 0, .rest = {0, 0}}}, {1, {.id = 1, .parent = 0, .rest = {10, 0}}}},
+                .bindings = {{1, {{"cage", 1}}}},
+                .nextJointId = 2});
+    joints.rememberRestPosition({"cage", 1}, {10, 0});
+    const QString clip = studio.clip([&](AnimationClip& clip) { clip.keys[1].deltas.set(4, {{0, 0}, {-10, 10}}); });
+    const auto expectTip = [&](QPointF seen, QPointF own, const char* when) {
+        const Cage& cage = *studio.document.part<MeshStore>().cageById("cage");
+        for (const QPointF away : {cage.deformedPoint(1) - seen, cage.controlPoints()[1] + cage.ownDeltas()[1] - own})
+            EXPECT_LT(std::hypot(away.x(), away.y()), 1e-4) << when;
+    };
+    studio.player.selectClip(clip);
+    studio.player.seekTo(clip, 1000);
+    expectTip({0, 10}, {10, 0}, "looked at");
+    studio.commands.push(std::make_unique<RotateJointCommand>(
+        studio.document, JointTurn(studio.document, *joints.rig("rig"), 1), -std::numbers::pi / 2));
+    expectTip({10, 0}, {0, -10}, "turned back");
+    { const auto saving = studio.context.part<LookedAt>().putAside(); }
+    expectTip({10, 0}, {0, -10}, "after a save");
+    studio.commands.undo();
+    expectTip({0, 10}, {10, 0}, "undone");
+    studio.commands.redo();
+    expectTip({10, 0}, {0, -10}, "made again");
+    studio.editor.addKey(clip);
+    EXPECT_LT(std::abs(studio.clips().findById(clip)->keys[2].deltas.get(4)->at(1).y()), 1e-4);
+    studio.commands.undo();
+    studio.player.endSeeking();
+    expectTip({0, -10}, {0, -10}, "looked at no more");
+}
+
+TEST(ClipTriggerEngine, WhatAKeyAddsToALayerEndsWithItsCage) {
+    Studio studio;
+    auto& cages = studio.document.part<MeshStore>();
+    const auto drawn = [&](const char* id) { return Cage(id, studio.layer, {{0, 0}, {10, 0}}, {{0, 1}}, {}, {}); };
+    const QString clip = studio.clip();
+    studio.player.selectClip(clip);
+    for (const bool isLeft : {false, true}) {
+        SCOPED_TRACE(isLeft);
+        studio.player.seekTo(clip, 1000);
+        studio.commands.push(std::make_unique<RemoveCageCommand>(studio.document, *cages.cageById("cage")));
+        if (isLeft) studio.player.endSeeking();
+        studio.commands.push(std::make_unique<AddCageCommand>(studio.document, drawn("anew")));
+        EXPECT_EQ(shapeInMoment(studio.document, 4, *keptShapeOf(studio.document, 4)), std::vector<QPointF>(2));
+        for (int i = 0; i < 2; ++i) studio.commands.undo();
+        EXPECT_EQ(shapeInMoment(studio.document, 4, *keptShapeOf(studio.document, 4))[1].y(), isLeft ? 0 : 8);
     }
 }
 

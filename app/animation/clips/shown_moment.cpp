@@ -40,9 +40,13 @@ Looks carried(const Looks& present, const Looks& from, const Looks& to) {
 /// So that the layer, which is kept like this, is seen in that shape.
 ShownShifts::Shift shiftTo(const std::vector<QPointF>& seen, const KeptShape& kept) {
     const std::vector<QPointF>& departure = kept.departure.residual;
-    return {.own = sumOf(seen, kept.own, -1),
+    return {.cage = kept.cage,
+            .own = sumOf(seen, kept.own, -1),
             .departure = sumOf(std::vector<QPointF>(departure.size()), departure, -1)};
 }
+
+/// Another cage that was drawn in the place of the first begins anew.
+bool isOfSameCage(const KeptShape& a, const KeptShape& b) { return a.cage == b.cage && a.own.size() == b.own.size(); }
 
 }  // namespace
 
@@ -72,7 +76,7 @@ private:
         for (const int id : layers_) {
             Layer* const layer = taken->layers.get(id);
             const std::optional<KeptShape> present = keptShapeOf(document, id);
-            if (!layer || !present || present->own.size() != layer->shape.own.size()) continue;
+            if (!layer || !present || !isOfSameCage(*present, layer->shape)) continue;
             layer->shown = looksOf(document, id).value_or(layer->shown);
             if (!document.part<PoseBindings>().isBound(id)) layer->shape = aloneShapeOf(std::move(layer->shape));
             taken->shifts.set(id, shiftTo(shapeInMoment(document, id, *present), layer->shape));
@@ -94,7 +98,12 @@ private:
     bool hasApplied_ = false;
 };
 
-ShownMoment::ShownMoment(EditorContext& session) : session_(session), lookedAt_(session.part<LookedAt>()) {
+ShownMoment::ShownMoment(EditorContext& session)
+    : session_(session),
+      lookedAt_(session.part<LookedAt>()),
+      shifted_(session.document.part<ShownShifts>().listen([this] {
+          if (now_) now_->shifts = session_.document.part<ShownShifts>().layers();
+      })) {
     session.commands.setShownMeanwhile(this);
 }
 
@@ -127,6 +136,7 @@ void ShownMoment::show(const OrderedSet<int>& layers, const std::function<void(i
         setLooks(document, id, wanted.looks);
         moment->layers.set(id, {kept, wanted.looks, shape});
     }
+    now_ = moment;
     showShifts(document, moment->shifts);
     lookAt(moment);
     session_.liveRig.pushEditNow();
@@ -180,7 +190,7 @@ ShownMoment::MomentPtr ShownMoment::onOtherKeys(const MomentPtr& moment) const {
     for (const auto& [id, aside] : layersAside_) {
         const KeptShape &before = moment->layers.get(id)->shape, &edited = aside.shape;
         std::optional<KeptShape> present = keptShapeOf(session_.document, id);
-        if (!present || present == edited || present->own.size() != before.own.size()) continue;
+        if (!present || present == edited || !isOfSameCage(*present, before)) continue;
         if (!changed) changed = std::make_shared<Moment>(*moment);
         // What was edited at the moment has gone into a keyframe of head or eyes; an expression has a copy.
         const bool isCopied = present->own != edited.own && present->eyes != EyeStance::posed;

@@ -65,7 +65,7 @@ private:
     struct Moment {
         int look = 0;
         OrderedMap<int, Layer> layers;
-        ShownShifts::Layers shifts;
+        mutable ShownShifts::Layers shifts;  // as they are shown now, or were last: a joint turns them
     };
     using MomentPtr = std::shared_ptr<const Moment>;
     using Shapes = OrderedMap<int, std::vector<QPointF>>;
@@ -80,6 +80,7 @@ private:
 
     EditorContext& session_;
     LookedAt& lookedAt_;
+    const Subscription shifted_;
     MomentPtr now_;
     MomentPtr aside_;
     OrderedMap<int, Layer> layersAside_;  // as they were given back, and as they were shown

@@ -21,13 +21,17 @@ struct JointTurn {
     QString rigId;
     int joint = 0;
     double angle = 0;  // radians
-    QPointF away{};    // from where the rig has the joint's parent to where it stands in the layer's own shape
-    OrderedMap<QString, std::vector<QPointF>> shapes{};  // by cage, as the artist has it
-    KeptShapes layers{};                                 // of the first cages among them
+    struct Carried {
+        OrderedMap<QString, std::vector<QPointF>> shapes{};  // by cage
+        QPointF away{};  // from where the rig has the joint's parent to where it stands in them
+    };
+    Carried own{};   // as the artist has the cages
+    Carried seen{};  // those that a moment changes which is looked at, with what it adds
+    KeptShapes layers{};  // of the first cages among them
 };
 
 /// Turns the joint to this angle. The bound cage points are carried along from where they stood before, each within its
-/// layer's own shape.
+/// layer's own shape, and within the one that is seen at a moment.
 void turnJoint(DocumentState& document, const JointTurn& before, double angle);
 
 /// The drag that ends with this command may have turned the joint already.

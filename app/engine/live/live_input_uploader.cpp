@@ -243,7 +243,7 @@ std::vector<QPointF> LiveInputUploader::shapeOf(const Cage& cage) {
     if (isPerformed(layer) && anyFits(keyframes, cage.pointCount()))
         return eyeShape(engine_, keyframes, cage.pointCount(), query);
     std::vector<QPointF> shape = cage.ownDeltas();
-    if (const ShownShifts::Shift* const moment = document_.part<ShownShifts>().find(layer))
+    if (const ShownShifts::Shift* const moment = document_.part<ShownShifts>().find(layer, cage.id()))
         shape = sumOf(std::move(shape), moment->own);
     if (keyframes.empty() || queries.stanceOf(layer) == EyeStance::shaped) return shape;
     return sumOf(std::move(shape), gazeOn(engine_, document_, cage, query));
@@ -258,7 +258,7 @@ bool LiveInputUploader::sendEyes(const Cage& cage, Sent& sent) {
     const int layer = cage.layerId();
     const auto& queries = document_.part<EyeQueries>();
     const auto& keyframes = document_.part<EyeKeyframeStore>();
-    const bool isPosed = queries.stanceOf(layer) == EyeStance::posed && !document_.part<ShownShifts>().find(layer);
+    const bool isPosed = queries.stanceOf(layer) == EyeStance::posed && !document_.part<ShownShifts>().find(layer, cage.id());
     if (!isPosed && !isPerformed(layer)) return false;
     if (keyframes.generation() != eyeKeyframes_ || !anyFits(keyframes.keyframesOf(layer), cage.pointCount()))
         return false;
@@ -319,7 +319,7 @@ std::vector<QPointF> LiveInputUploader::departureOf(const Cage& cage) {
     const int layer = cage.layerId();
     std::vector<QPointF> departure = document_.part<PoseLayerRegistry>().departureOf(layer).residual;
     if (int(departure.size()) != cage.pointCount()) departure.assign(std::size_t(cage.pointCount()), {});
-    if (const ShownShifts::Shift* const moment = document_.part<ShownShifts>().find(layer))
+    if (const ShownShifts::Shift* const moment = document_.part<ShownShifts>().find(layer, cage.id()))
         departure = sumOf(std::move(departure), moment->departure);
     return departure;
 }

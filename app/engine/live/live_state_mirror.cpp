@@ -11,6 +11,7 @@
 #include "app/engine/live/points.h"
 #include "app/engine/session/engine_session_holder.h"
 #include "app/engine/session/live_model_session.h"
+#include "app/rig/model/live/shown_shifts.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -69,6 +70,8 @@ OrderedSet<int> LiveRig::rigCageLayers() const {
         if (isUnified || layer->kind() == LayerKind::pose) layers.insert(layer->id);
     }
     layers.insertAll(document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds());
+    // A cage that undo brings back comes as it is kept.
+    for (const auto& [layer, shift] : document_.part<ShownShifts>().layers()) layers.insert(layer);
     return layers;
 }
 

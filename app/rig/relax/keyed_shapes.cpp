@@ -22,7 +22,8 @@ void takeDeparture(EditorContext& session, int layer) {
     std::vector<QPointF> missing = shape.departure.residual;
     if (missing.size() != shape.own.size()) return;
     shape.departure = {};
-    if (const ShownShifts::Shift* const moment = document.part<ShownShifts>().find(layer);
+    const auto& cages = document.part<MeshStore>();
+    if (const auto* const moment = document.part<ShownShifts>().find(layer, cages.firstCageOfLayer(layer)->id());
         moment && !moment->departure.empty()) {
         // The moment hides what had been sculpted before.
         missing = sumOf(std::move(missing), moment->departure);
@@ -32,7 +33,7 @@ void takeDeparture(EditorContext& session, int layer) {
     // The head turns and bends the layer's own shape, so that it takes a few steps to find what looks the same.
     constexpr int kSteps = 10;
     constexpr double kNearEnough = 0.01;  // pixels
-    const std::vector<QPointF> shown = document.part<MeshStore>().firstCageOfLayer(layer)->controlDeltas();
+    const std::vector<QPointF> shown = cages.firstCageOfLayer(layer)->controlDeltas();
     double farthest = std::numeric_limits<double>::infinity();
     for (int step = 0; step < kSteps; ++step) {
         double away = 0;

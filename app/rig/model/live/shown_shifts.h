@@ -3,6 +3,7 @@
 #include <vector>
 
 #include <QPointF>
+#include <QString>
 
 #include "app/base/change_notifier.h"
 #include "app/base/ordered_map.h"
@@ -13,13 +14,18 @@ namespace quillo {
 class ShownShifts : public ChangeNotifier {
 public:
     struct Shift {
+        QString cage{};                    // the layer's first one, with which this ends
         std::vector<QPointF> own{};        // on top of the layer's own shape
         std::vector<QPointF> departure{};  // and of its departure; empty for none
     };
     using Layers = OrderedMap<int, Shift>;
 
+    const Layers& layers() const { return layers_; }
     /// Null for a layer that stands as the artist has it.
-    const Shift* find(int layer) const { return layers_.get(layer); }
+    const Shift* find(int layer, const QString& firstCage) const {
+        const Shift* const shift = layers_.get(layer);
+        return shift && shift->cage == firstCage ? shift : nullptr;
+    }
     /// To be called by showShifts() alone, which has the cages go along.
     void replaceAll(Layers layers) {
         layers_ = std::move(layers);

@@ -40,7 +40,8 @@ std::optional<KeptShape> keptShapeOf(DocumentState& document, int layer) {
     if (!cage) return std::nullopt;
     return KeptShape{.own = cage->ownDeltas(),
                      .departure = document.part<PoseLayerRegistry>().departureOf(layer),
-                     .eyes = document.part<EyeQueries>().stanceOf(layer)};
+                     .eyes = document.part<EyeQueries>().stanceOf(layer),
+                     .cage = cage->id()};
 }
 
 KeptShapes keptShapes(DocumentState& document) {
@@ -67,11 +68,12 @@ std::vector<QPointF> wholeShapeOf(const KeptShape& shape) { return sumOf(shape.o
 
 void showShifts(DocumentState& document, ShownShifts::Layers shifts) {
     auto& shown = document.part<ShownShifts>();
+    if (shown.layers().empty() && shifts.empty()) return;
     const KeptShapes kept = keptShapes(document);
     OrderedMap<int, std::vector<QPointF>> before;
     for (const auto& [layer, shape] : kept)
-        if (shown.find(layer) || shifts.contains(layer)) before.set(layer, shapeInMoment(document, layer, shape));
-    if (before.empty()) return;
+        if (shown.layers().contains(layer) || shifts.contains(layer))
+            before.set(layer, shapeInMoment(document, layer, shape));
     shown.replaceAll(std::move(shifts));
     auto& cages = document.part<MeshStore>();
     for (const auto& [layer, from] : before)
@@ -80,7 +82,8 @@ void showShifts(DocumentState& document, ShownShifts::Layers shifts) {
 }
 
 std::vector<QPointF> shapeInMoment(DocumentState& document, int layer, const KeptShape& shape) {
-    const ShownShifts::Shift* const shift = document.part<ShownShifts>().find(layer);
+    const Cage* const cage = document.part<MeshStore>().firstCageOfLayer(layer);
+    const ShownShifts::Shift* const shift = cage ? document.part<ShownShifts>().find(layer, cage->id()) : nullptr;
     return shift ? sumOf(sumOf(wholeShapeOf(shape), shift->own), shift->departure) : wholeShapeOf(shape);
 }
 

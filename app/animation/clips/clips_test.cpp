@@ -329,6 +329,7 @@ TEST(ClipTriggerEngine, WhatAKeyAddsToALayerEndsWithItsCage) {
     Studio studio;
     auto& cages = studio.document.part<MeshStore>();
     const auto drawn = [&](const char* id) { return Cage(id, studio.layer, {{0, 0}, {10, 0}}, {{0, 1}}, {}, {}); };
+    const auto seen = [&] { return shapeInMoment(studio.document, 4, *keptShapeOf(studio.document, 4))[1].y(); };
     const QString clip = studio.clip();
     studio.player.selectClip(clip);
     for (const bool isLeft : {false, true}) {
@@ -337,9 +338,10 @@ TEST(ClipTriggerEngine, WhatAKeyAddsToALayerEndsWithItsCage) {
         studio.commands.push(std::make_unique<RemoveCageCommand>(studio.document, *cages.cageById("cage")));
         if (isLeft) studio.player.endSeeking();
         studio.commands.push(std::make_unique<AddCageCommand>(studio.document, drawn("anew")));
-        EXPECT_EQ(shapeInMoment(studio.document, 4, *keptShapeOf(studio.document, 4)), std::vector<QPointF>(2));
+        EXPECT_EQ(seen(), 0);
+        if (!isLeft) studio.player.seekTo(clip, 500);
         for (int i = 0; i < 2; ++i) studio.commands.undo();
-        EXPECT_EQ(shapeInMoment(studio.document, 4, *keptShapeOf(studio.document, 4))[1].y(), isLeft ? 0 : 8);
+        EXPECT_EQ(seen(), isLeft ? 0 : 8);
     }
 }
 

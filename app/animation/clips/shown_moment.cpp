@@ -248,6 +248,12 @@ void ShownMoment::goOn(const MomentPtr& before, const MomentPtr& madeWith, const
         const Looks present = looksOf(session_.document, id).value_or(layer.kept);
         if (layer.shown == layer.kept) layer.shown = present;
         layer.kept = present;
+        // A cage that has come back is seen as it was then.
+        const std::optional<KeptShape> shape = keptShapeOf(session_.document, id);
+        const Layer* const then = madeWith->layers.get(id);
+        if (!shape || !then || shape->cage == layer.shape.cage || shape->cage != then->shape.cage) continue;
+        layer.shape = then->shape;
+        if (const ShownShifts::Shift* const shift = madeWith->shifts.get(id)) moment->shifts.set(id, *shift);
     }
     for (const auto& [id, shape] : seen)
         if (const auto kept = keptShapeOf(session_.document, id)) moment->shifts.set(id, shiftTo(shape, *kept));

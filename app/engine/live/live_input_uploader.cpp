@@ -240,7 +240,7 @@ std::vector<QPointF> LiveInputUploader::shapeOf(const Cage& cage) {
     const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(layer);
     const auto& queries = document_.part<EyeQueries>();
     const EyeQuery query = looksAhead_ ? EyeQuery() : queries.shownQueryOf(layer);
-    if (isPerformed(layer) && anyFits(keyframes, cage.pointCount()))
+    if (isPerformed(layer) && !wearsExpression(layer) && anyFits(keyframes, cage.pointCount()))
         return eyeShape(engine_, keyframes, cage.pointCount(), query);
     std::vector<QPointF> shape = cage.ownDeltas();
     if (const ShownShifts::Shift* const moment = document_.part<ShownShifts>().find(layer, cage.id()))
@@ -253,13 +253,17 @@ bool LiveInputUploader::isPerformed(int layer) const {
     return !looksAhead_ && document_.part<EyeQueries>().findPerformed(layer);
 }
 
+bool LiveInputUploader::wearsExpression(int layer) const {
+    return !followsTrainedFace_ && document_.part<EyeQueries>().stanceOf(layer) == EyeStance::worn;
+}
+
 /// Has the eye keyframes pose the layer. False where the artist has shaped it, or the model knows other keyframes.
 bool LiveInputUploader::sendEyes(const Cage& cage, Sent& sent) {
     const int layer = cage.layerId();
     const auto& queries = document_.part<EyeQueries>();
     const auto& keyframes = document_.part<EyeKeyframeStore>();
     const bool isPosed = queries.stanceOf(layer) == EyeStance::posed && !document_.part<ShownShifts>().find(layer, cage.id());
-    if (!isPosed && !isPerformed(layer)) return false;
+    if (wearsExpression(layer) || (!isPosed && !isPerformed(layer))) return false;
     if (keyframes.generation() != eyeKeyframes_ || !anyFits(keyframes.keyframesOf(layer), cage.pointCount()))
         return false;
     const EyeQuery query = looksAhead_ ? EyeQuery() : queries.shownQueryOf(layer);

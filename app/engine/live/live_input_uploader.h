@@ -56,6 +56,13 @@ public:
 
     /// The model was asked by others to pose an eye layer for this.
     void cacheEyes(int layer, const EyeQuery& query);
+    /// A trained face shapes the eyes meanwhile, and takes their gaze from the eye keyframes.
+    void followTrainedFace(bool follows) {
+        dirty_ |= followsTrainedFace_ != follows;
+        followsTrainedFace_ = follows;
+    }
+    /// Whether the layer's eyes have the shape of an expression, whatever their gaze.
+    bool wearsExpression(int layer) const;
 
 private:
     // What the model was told of one layer; nothing yet where a value is missing.
@@ -103,6 +110,7 @@ private:
     bool dirty_ = true;
     bool physicsDirty_ = false;
     bool looksAhead_ = false;
+    bool followsTrainedFace_ = false;
     int runsSincePass_ = 0;
     // The generations of the keyframes that the model was made with.
     qint64 poseKeyframes_ = 0;

@@ -197,6 +197,23 @@ TEST(LiveInputUploader, LeavesALayerThatRidesOnAnotherToItsEyeKeyframes) {
     EXPECT_EQ(upload.cageInEngine(), kMoved);
 }
 
+TEST(LiveInputUploader, PutsTheGazeOnTopOfAnExpressionUnlessATrainedFacePerforms) {
+    Upload upload;
+    DocumentState& document = upload.document.state;
+    for (const double gaze : {0.0, 1.0})
+        document.part<EyeKeyframeStore>().add(kCaged, {.gaze = {gaze, 0}, .deltas = gaze ? kMoved : kAtRest});
+    upload.document.cages().setOwnDeltas(upload.document.cageId(kCaged), std::vector<QPointF>(4, {0, 3}));
+    document.part<EyeQueries>().setStance(kCaged, EyeStance::worn);
+    document.part<EyeQueries>().perform(kCaged, {.gaze = {1, 0}});
+    upload.load();
+    for (const bool isTrained : {false, true, false}) {
+        upload.uploader.followTrainedFace(isTrained);
+        upload.run();
+        upload.model->updateNow(0);
+        EXPECT_EQ(upload.cageInEngine(), std::vector<QPointF>(4, {5, isTrained ? 0 : 3})) << isTrained;
+    }
+}
+
 TEST(LiveInputUploader, OffersRefusedPhysicsAgain) {
     Upload upload;
     upload.run();

@@ -457,6 +457,7 @@ void LiveRig::forwardLiveDrive(const LiveDriveRequest& drive) {
     if (!model_) return;
     model_->applyDriveRequest(drive);
     if (drive.kernelWeights) trackedFace_ = drive.kernelWeights;
+    if (drive.kernelSample || drive.kernelWeights) uploader_.followTrainedFace(true);
     if (drive.headDirection || drive.gaze) {
         const QScopedValueRollback updating(inUpdate_, true);
         mirrorPoseDirections(*model_);
@@ -474,6 +475,10 @@ void LiveRig::driveEyes(const LiveDriveRequest& drive) {
         query.gaze = drive.gaze.value_or(query.gaze);
         if (drive.gaze) queries.perform(layer, query);
         else queries.turnHead(layer, query.head);
+        if (uploader_.wearsExpression(layer)) {
+            uploader_.markDirty();
+            continue;
+        }
         if (!queries.findPerformed(layer) && queries.stanceOf(layer) != EyeStance::posed) continue;
         if (with_.engine.bindings().Live_SetEyeQuery(model_->model(), layer, float(query.head.x()),
                                                      float(query.head.y()), float(query.gaze.x()),
@@ -484,6 +489,7 @@ void LiveRig::driveEyes(const LiveDriveRequest& drive) {
 
 void LiveRig::forgetTrackedFace() {
     trackedFace_.reset();
+    uploader_.followTrainedFace(false);
     if (!model_) return;
     with_.core.Core_ClearKernelSample(model_->model());
     wake();

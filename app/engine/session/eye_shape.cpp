@@ -5,6 +5,7 @@
 
 #include "app/document/model/document_state.h"
 #include "app/engine/bindings/engine_bindings.h"
+#include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/point_deltas.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
@@ -57,10 +58,12 @@ void recogniseEyes(const EngineBindings& engine, DocumentState& document) {
     const auto& keyframes = document.part<EyeKeyframeStore>();
     for (const int layer : keyframes.eyeKeyframeLayerIds()) {
         const std::optional<KeptShape> shape = keptShapeOf(document, layer);
-        if (shape &&
-            std::ranges::equal(shape->own, eyeShape(engine, keyframes.keyframesOf(layer), int(shape->own.size()), {}),
+        if (!shape) continue;
+        if (std::ranges::equal(shape->own, eyeShape(engine, keyframes.keyframesOf(layer), int(shape->own.size()), {}),
                                isSame))
             document.part<EyeQueries>().setStance(layer, EyeStance::posed);
+        else if (document.part<ExpressionList>().hasShape(layer, shape->own))
+            document.part<EyeQueries>().setStance(layer, EyeStance::worn);
     }
 }
 

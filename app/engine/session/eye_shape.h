@@ -22,7 +22,8 @@ std::vector<QPointF> gazeOn(const EngineBindings& engine, DocumentState& documen
 
 /// Eyes that their keyframes pose go with what becomes of those.
 void followEyeKeyframes(const EngineBindings& engine, DocumentState& document);
-/// Files don't tell which eyes these are: those that look as their keyframes have them ahead.
+/// Files don't tell which eyes these are: those that look as their keyframes have them ahead. Others may be as an
+/// expression has them.
 void recogniseEyes(const EngineBindings& engine, DocumentState& document);
 
 }  // namespace quillo

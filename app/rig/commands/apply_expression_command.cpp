@@ -63,8 +63,11 @@ bool ApplyExpressionCommand::applyTo(int layerId, const ExpressionKeyframe& expr
     }
     const std::vector<QPointF> drawn(pointCount);
     KeptShape shape{.own = stored ? *stored : drawn};
-    const bool hasEyeKeyframes = anyFits(document_.part<EyeKeyframeStore>().keyframesOf(layerId), int(pointCount));
-    if (hasEyeKeyframes && shape.own == drawn) shape = {.own = before.own, .eyes = EyeStance::posed};
+    if (anyFits(document_.part<EyeKeyframeStore>().keyframesOf(layerId), int(pointCount))) {
+        const bool isDrawn = shape.own == drawn;
+        shape.eyes = isDrawn ? EyeStance::posed : EyeStance::worn;
+        if (isDrawn) shape.own = before.own;
+    }
     setKeptShape(document_, layerId, std::move(shape));
     setLayerLook(document_, layerId,
                  {.visible = find(looks.appearance.visibility, layerId),

@@ -14,6 +14,7 @@
 #include "app/rig/expressions/mocap_keyframes.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/take_shape.h"
 #include "app/rig/relax/keyed_shapes.h"
 #include "app/tracker/library/mocap_library.h"
@@ -93,12 +94,16 @@ QString ExpressionController::nextFreeName() const {
 
 QString ExpressionController::takeRig(const std::optional<QString>& id) {
     auto& list = document_.part<ExpressionList>();
-    if (id && list.update(*id, [&](ExpressionKeyframe& expression) { captureRig(document_, expression); })) return *id;
-    ExpressionKeyframe expression{.name = nextFreeName()};
+    const ExpressionKeyframe* const present = id ? list.findById(*id) : nullptr;
+    ExpressionKeyframe expression = present ? *present : ExpressionKeyframe{.name = nextFreeName()};
     captureRig(document_, expression);
-    const QString newId = expression.id;
-    list.add(std::move(expression));
-    return newId;
+    for (const auto& [layer, shape] : expression.deltas)
+        if (!document_.part<EyeKeyframeStore>().keyframesOf(layer).empty())
+            document_.part<EyeQueries>().setStance(layer, EyeStance::worn);
+    const QString taken = expression.id;
+    if (present) list.update(taken, [&](ExpressionKeyframe& updated) { updated = std::move(expression); });
+    else list.add(std::move(expression));
+    return taken;
 }
 
 QString ExpressionController::createNamed(std::optional<QString> name) {

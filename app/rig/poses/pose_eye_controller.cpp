@@ -254,7 +254,7 @@ void PoseEyeController::endTurn() {
     if (!beforeTurn_) return;
     Turned before = *std::exchange(beforeTurn_, std::nullopt);
     Turned after = turned();
-    if (!hasLostShapes(before.rig, after.rig)) return;
+    if (!hasLostShapes(document_, before.rig, after.rig)) return;
     session_.liveRig.pushEditNow();
     const auto set = [this](const Turned& turned) {
         turnRigTo(session_, turned.rig);

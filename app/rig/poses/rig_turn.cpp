@@ -4,6 +4,7 @@
 
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
+#include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 
 namespace quillo {
@@ -32,10 +33,14 @@ void turnRigTo(EditorContext& session, const RigTurn& turn) {
     for (const auto& [layer, shape] : turn.shapes) setKeptShape(document, layer, shape);
 }
 
-bool hasLostShapes(const RigTurn& before, const RigTurn& after) {
+bool hasLostShapes(DocumentState& document, const RigTurn& before, const RigTurn& after) {
     return std::ranges::any_of(before.shapes, [&](const auto& entry) {
-        const KeptShape &was = entry.second, *const now = after.shapes.get(entry.first);
-        return now && (was.departure != now->departure || (was.eyes != now->eyes && now->eyes == EyeStance::posed));
+        const auto& [layer, was] = entry;
+        const KeptShape* const now = after.shapes.get(layer);
+        if (!now) return false;
+        if (was.departure != now->departure) return true;
+        return was.eyes != now->eyes && now->eyes == EyeStance::posed &&
+               !document.part<ExpressionList>().hasShape(layer, was.own);
     });
 }
 
@@ -44,7 +49,7 @@ void turnEyes(EditorContext& session, int layer, const EyeQuery& turned, bool mo
     auto& queries = document.part<EyeQueries>();
     const bool looksElsewhere = movesGaze && turned.gaze != queries.shownQueryOf(layer).gaze;
     queries.set(layer, turned);
-    if (looksElsewhere) queries.setStance(layer, EyeStance::posed);
+    if (looksElsewhere && queries.stanceOf(layer) != EyeStance::worn) queries.setStance(layer, EyeStance::posed);
 }
 
 }  // namespace quillo

@@ -6,6 +6,7 @@
 
 namespace quillo {
 
+class DocumentState;
 struct EditorContext;
 
 /// Where head and eyes are turned, and the shapes that a turn may take back: what was sculpted and is in no keyframe.
@@ -20,11 +21,11 @@ struct RigTurn {
 RigTurn rigTurnOf(EditorContext& session);
 /// The rig is as it was then.
 void turnRigTo(EditorContext& session, const RigTurn& turn);
-/// Whether something that was shaped has gone in between.
-bool hasLostShapes(const RigTurn& before, const RigTurn& after);
+/// Whether something that was shaped, and is in no expression, has gone in between.
+bool hasLostShapes(DocumentState& document, const RigTurn& before, const RigTurn& after);
 
-/// For a layer with eye keyframes. Eyes that the artist or an expression has shaped stay so until `movesGaze` has them
-/// look elsewhere.
+/// For a layer with eye keyframes. Eyes that the artist has shaped stay so until `movesGaze` has them look elsewhere, those
+/// of an expression until another one is chosen or an eye keyframe is shown.
 void turnEyes(EditorContext& session, int layer, const EyeQuery& turned, bool movesGaze);
 
 }  // namespace quillo

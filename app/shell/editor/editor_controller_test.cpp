@@ -459,17 +459,17 @@ TEST(EditorController, EyesKeepGazeTurnOfTheHeadAndWhatIsSculptedApart) {
     const QString withEyes = expressions.selected()->id;
     look(1);
     expressions.select(withEyes);
-    studio.expectEyeAt({0, 3});
+    studio.expectEyeAt({8, 3});
     expressions.select(plain);
     studio.expectEyeAt({8, 0});
     expressions.select(withEyes);
     look(0.5);
-    studio.expectEyeAt({4, 0});
-    expressions.select(withEyes);
+    studio.expectEyeAt({4, 3});
+    expressions.select(plain);
     studio.editor.context().commands.undo();
-    studio.expectEyeAt({4, 0});
+    studio.expectEyeAt({4, 3});
     look(1);
-    studio.expectEyeAt({8, 0});
+    studio.expectEyeAt({8, 3});
 }
 
 TEST(EditorController, KeysTakeWhatWasSculptedOnATurnedHead) {
@@ -1057,6 +1057,7 @@ TEST(EditorController, KeysTakeWhatWasSculptedOnEyesWhileAClipIsLookedAt) {
     expectNear(studio.cageOf(studio.eye).ownDeltas()[0], {8, 0});
 }
 
+/// Those of an expression stay with every gaze, and are in no danger.
 TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
     TurnedHead studio;
     EditorContext& session = studio.editor.context();
@@ -1066,6 +1067,7 @@ TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
     poses.addEyeKeyframe(studio.eye, {1, 0}, {}, std::nullopt, 0);
     ASSERT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
     const auto look = [&](double yaw, double gaze) {
+        session.part<ManualHeadPose>().setGaze(gaze, 0);
         poses.turn([&] {
             poses.driveHeadDirection(studio.pose, {yaw, 0}, 0);
             poses.setHeadAndGaze({yaw, 0}, {gaze, 0});
@@ -1074,12 +1076,16 @@ TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
     look(0, 0);
     studio.expectEyeAt({0, 0});
     const ExpressionKeyframe blink{.name = "Blink", .deltas = {{studio.eye, std::vector<QPointF>(4, {0, -5})}}};
-    studio.document.part<ExpressionList>().add(blink);
-    const std::function<void()> shapings[] = {[&] { studio.edit(studio.eye, {0, -5}); },
-                                              [&] { session.part<ExpressionController>().select(blink.id); }};
-    for (const auto& shape : shapings) {
-        shape();
+    for (const bool isWorn : {false, true}) {
+        SCOPED_TRACE(isWorn);
+        if (isWorn) {
+            studio.document.part<ExpressionList>().add(blink);
+            session.part<ExpressionController>().select(blink.id);
+        } else {
+            studio.edit(studio.eye, {0, -5});
+        }
         studio.expectEyeAt({0, -5});
+        const double stays = isWorn ? -5 : 0;  // while others move the gaze
         const std::size_t steps = session.commands.undoList().size();
         look(1, 0);
         studio.expectEyeAt({0, 1});
@@ -1088,23 +1094,24 @@ TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
         EXPECT_EQ(session.commands.undoList().size(), steps);
 
         applyLiveDrive(session, {.headDirection = QPointF(1, 0), .gaze = QPointF(1, 0)});
-        studio.expectEyeAt({8, 6});
+        studio.expectEyeAt({8, 6 + stays});
         {
             const SessionRestorer atRest = studio.editor.putAtRest();
             expectNear(studio.eyeShift(), {0, -5});
         }
-        studio.expectEyeAt({8, 6});
+        studio.expectEyeAt({8, 6 + stays});
         endLiveDrive(session);
         studio.expectEyeAt({0, -5});
         applyLiveDrive(session, {.gaze = QPointF(1, 0)});
-        studio.expectEyeAt({8, 0});
+        studio.expectEyeAt({8, stays});
         poses.shapeAhead();
         studio.expectEyeAt({0, -5});
         EXPECT_EQ(session.commands.undoList().size(), steps);
 
         poses.applyEyeKeyframe(studio.eye, studio.document.part<EyeKeyframeStore>().keyframesOf(studio.eye)[1].id);
         studio.expectEyeAt({8, 0});
-        ASSERT_EQ(session.commands.undoList().size(), steps + 1);
+        ASSERT_EQ(session.commands.undoList().size(), steps + (isWorn ? 0 : 1));
+        if (isWorn) break;
         session.commands.undo();
         studio.expectEyeAt({0, -5});
         session.commands.redo();

@@ -27,6 +27,13 @@ const ExpressionKeyframe* ExpressionList::findById(const QString& id) const {
     return index ? &expressions_[*index] : nullptr;
 }
 
+bool ExpressionList::hasShape(int layerId, const std::vector<QPointF>& deltas) const {
+    return std::ranges::any_of(expressions_, [&](const ExpressionKeyframe& expression) {
+        const std::vector<QPointF>* const shape = expression.deltas.get(layerId);
+        return shape && *shape == deltas;
+    });
+}
+
 std::optional<int> ExpressionList::indexOf(const QString& id) const {
     const auto found = std::find_if(expressions_.begin(), expressions_.end(),
                                     [&](const ExpressionKeyframe& expression) { return expression.id == id; });

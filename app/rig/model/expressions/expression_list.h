@@ -22,6 +22,8 @@ public:
     const ExpressionKeyframe* findById(const QString& id) const;
     std::optional<int> indexOf(const QString& id) const;
     OrderedSet<QString> ids() const;
+    /// Whether one of them has the layer like this.
+    bool hasShape(int layerId, const std::vector<QPointF>& deltas) const;
 
     void add(ExpressionKeyframe expression);
     void replaceAll(std::vector<ExpressionKeyframe> expressions);

@@ -17,8 +17,9 @@ struct EyeQuery {
 
 /// How the eyes of a layer came to their shape.
 enum class EyeStance {
-    shaped,   // by the artist or an expression, and they look as they are
+    shaped,   // by the artist, and they look as they are
     looking,  // by the artist, who had them look somewhere: their gaze lies on top
+    worn,     // by the chosen expression, and every gaze lies on top
     posed,    // by their eye keyframes, which go on with every gaze
 };
 

@@ -17,7 +17,7 @@ struct KeptShape {
     std::vector<QPointF> own{};                // for head and gaze ahead; zeros for pose layers, which keyframes shape
     PoseLayerRegistry::Departure departure{};  // sculpted where others had turned the layer, and in no key yet
     EyeStance eyes = EyeStance::shaped;
-    QString cage{};  // of which keptShapeOf() has told this
+    QString cage{};  // that keptShapeOf() found in this shape
 
     /// Its eye keyframes pose it no longer then.
     void reshape(std::vector<QPointF> deltas) {

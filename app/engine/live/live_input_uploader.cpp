@@ -17,6 +17,7 @@
 #include "app/rig/model/live/shown_shifts.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/point_deltas.h"
+#include "app/rig/model/poses/carrying_head.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/looks_by_hand.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -239,7 +240,7 @@ std::vector<QPointF> LiveInputUploader::shapeOf(const Cage& cage) {
     const int layer = cage.layerId();
     const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(layer);
     const auto& queries = document_.part<EyeQueries>();
-    const EyeQuery query = looksAhead_ ? EyeQuery() : queries.shownQueryOf(layer);
+    const EyeQuery query = looksAhead_ ? EyeQuery() : shownEyesOf(document_, layer);
     if (isPerformed(layer) && !wearsExpression(layer) && anyFits(keyframes, cage.pointCount()))
         return eyeShape(engine_, keyframes, cage.pointCount(), query);
     std::vector<QPointF> shape = cage.ownDeltas();
@@ -266,7 +267,7 @@ bool LiveInputUploader::sendEyes(const Cage& cage, Sent& sent) {
     if (wearsExpression(layer) || (!isPosed && !isPerformed(layer))) return false;
     if (keyframes.generation() != eyeKeyframes_ || !anyFits(keyframes.keyframesOf(layer), cage.pointCount()))
         return false;
-    const EyeQuery query = looksAhead_ ? EyeQuery() : queries.shownQueryOf(layer);
+    const EyeQuery query = looksAhead_ ? EyeQuery() : shownEyesOf(document_, layer);
     if (sent.eyes == query) return true;
     if (!engine_.Live_SetEyeQuery(model_, layer, float(query.head.x()), float(query.head.y()), float(query.gaze.x()),
                                   float(query.gaze.y())))

@@ -24,6 +24,7 @@
 #include "app/rig/model/live/pose_layer_registry.h"
 #include "app/rig/model/live/shown_shifts.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/carrying_head.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 
@@ -480,6 +481,7 @@ void LiveRig::driveEyes(const LiveDriveRequest& drive) {
             continue;
         }
         if (!queries.findPerformed(layer) && queries.stanceOf(layer) != EyeStance::posed) continue;
+        query = shownEyesOf(document_, layer);
         if (with_.engine.bindings().Live_SetEyeQuery(model_->model(), layer, float(query.head.x()),
                                                      float(query.head.y()), float(query.gaze.x()),
                                                      float(query.gaze.y())))

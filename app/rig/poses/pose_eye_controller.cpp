@@ -20,6 +20,7 @@
 #include "app/rig/mesh/mesh_notices.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/point_deltas.h"
+#include "app/rig/model/poses/carrying_head.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/model/poses/take_shape.h"
@@ -405,7 +406,7 @@ bool PoseEyeController::applyEyeKeyframe(int layer, const QString& keyframeId) {
     const EyeKeyframe keyframe = *found;
     const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(layer);
     const bool fits = cage && int(keyframe.deltas.size()) == cage->pointCount();
-    const EyeQuery stands = document_.part<EyeQueries>().shownQueryOf(layer);
+    const EyeQuery stands = shownEyesOf(document_, layer);
     session_.commands.commitOpenEdits();
     if (fits) session_.part<TrackerRelease>()();
     if (fits && selectedEyeKeyframe_ != keyframe.id && isNear(keyframe, stands.head, stands.gaze)) {
@@ -418,7 +419,9 @@ bool PoseEyeController::applyEyeKeyframe(int layer, const QString& keyframeId) {
         turnPads(keyframe.head, keyframe.roll);
         head_.setGaze(keyframe.gaze.x(), keyframe.gaze.y());
         if (!fits) return;
-        if (const auto ridden = currentPoseLayer()) driveHeadDirection(*ridden, keyframe.head, keyframe.roll);
+        const std::optional<int> carrying = poseLayerCarrying(document_, layer);
+        if (const auto ridden = carrying ? carrying : currentPoseLayer())
+            driveHeadDirection(*ridden, keyframe.head, keyframe.roll);
         document_.part<PoseLayerRegistry>().markChanged(layer);
         lookAs(layer, keyframe);
         selectedEyeKeyframe_ = keyframe.id;
@@ -628,7 +631,7 @@ void PoseEyeController::takeEyes(int layer, const std::function<QString(std::vec
             std::vector<QPointF> deltas = cage.ownDeltas();
             if (queries.stanceOf(layer) != EyeStance::shaped)
                 deltas = sumOf(std::move(deltas),
-                               gazeOn(session_.engine.bindings(), document_, cage, queries.shownQueryOf(layer)));
+                               gazeOn(session_.engine.bindings(), document_, cage, shownEyesOf(document_, layer)));
             QString id;
             auto edit = snapshotListEdit([&] {
                 id = key(std::move(deltas));

@@ -1057,6 +1057,34 @@ TEST(EditorController, KeysTakeWhatWasSculptedOnEyesWhileAClipIsLookedAt) {
     expectNear(studio.cageOf(studio.eye).ownDeltas()[0], {8, 0});
 }
 
+TEST(EditorController, EyesLookWithTheHeadThatCarriesThem) {
+    TurnedHead studio;
+    constexpr int kBody = 900;
+    studio.document.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = kBody, .width = 100, .height = 100}),
+                                       {}, 0);
+    studio.putCage(kBody, 100);
+    for (const double yaw : {0.0, 1.0})
+        studio.document.part<PoseKeyframeStore>().add(kBody, {.dir = {yaw, 0}, .deltas = std::vector<QPointF>(4)});
+    const auto turn = [&](int layer, double yaw) {
+        studio.poses.turn([&] {
+            studio.poses.driveHeadDirection(layer, {yaw, 0}, 0);
+            studio.poses.setHeadAndGaze({yaw, 0}, {});
+        });
+    };
+    studio.poses.addEyeKeyframe(studio.eye, {}, {}, std::nullopt, 0);
+    turn(studio.pose, 1);
+    studio.edit(studio.eye, {8, 0});
+    studio.poses.addEyeKeyframe(studio.eye, {}, {1, 0}, std::nullopt, 0);
+    studio.expectEyeAt({8, 6});
+    turn(kBody, 0);
+    studio.expectEyeAt({8, 6});
+    turn(studio.pose, 0);
+    turn(kBody, 1);
+    studio.expectEyeAt({0, 0});
+    studio.poses.applyEyeKeyframe(studio.eye, studio.document.part<EyeKeyframeStore>().keyframesOf(studio.eye)[1].id);
+    studio.expectEyeAt({8, 6});
+}
+
 /// Those of an expression stay with every gaze, and are in no danger.
 TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
     TurnedHead studio;

@@ -14,6 +14,7 @@
 #include "app/l10n/stage_messages.h"
 #include "app/rig/commands/cage_retrofit_service.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/carrying_head.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/poses/direction_hull.h"
@@ -90,6 +91,14 @@ QPointF PosePanel::gaze() const { return manual_.gaze(); }
 
 double PosePanel::roll() const {
     return (takers_.isHeadTracked() ? manual_.ownRoll() : manual_.angles().roll) / kRadians;
+}
+
+/// As the head is turned that carries the chosen eyes.
+PoseDirection PosePanel::headOfEyes() const {
+    const std::optional<int> layer = poses_.currentEyeLayer();
+    const PoseDirection* const carrying = layer ? headCarrying(document_, *layer) : nullptr;
+    if (!carrying) return {head(), roll()};
+    return {carrying->direction, takers_.isHeadTracked() ? roll() : carrying->roll};
 }
 
 void PosePanel::turnHead(ManualHeadPose::Turn turn) {
@@ -265,6 +274,7 @@ View PosePanel::gazeSection() {
     const PoseMessages say = poseMessages();
     const auto& keyframes = document_.part<EyeKeyframeStore>();
     const std::optional<int> layer = poses_.currentEyeLayer();
+    const PoseDirection turned = headOfEyes();
     const auto axis = [&](QString label, double value, bool isX) {
         return KNumberSlider::Props{.label = std::move(label),
                                     .value = value,
@@ -284,9 +294,9 @@ View PosePanel::gazeSection() {
     };
     const auto& selected = poses_.selectedEyeKeyframe();
     const bool isFirst = layer && keyframes.keyframesOf(*layer).empty();
-    const bool isFree = layer && !hasEyeKeyframeNear(keyframes, *layer, head(), gaze());
+    const bool isFree = layer && !hasEyeKeyframeNear(keyframes, *layer, turned.direction, gaze());
     const bool hasSelected = layer && selected && keyframes.findById(*layer, *selected);
-    const bool isTaken = hasSelected && poses_.isPlaceTaken(*layer, head(), gaze());
+    const bool isTaken = hasSelected && poses_.isPlaceTaken(*layer, turned.direction, gaze());
     return toolSection({
         .title = say.eye(),
         .width = KToolWidth::pad,
@@ -309,8 +319,9 @@ View PosePanel::gazeSection() {
                 isTaken ? say.aKeyframeAlreadyExistsAtThisHead() : say.reCaptureThisLayersCageStateInto(),
             .mirrorTooltip = say.mirrorTheActiveEyeKeyframeLeftRight(),
             .onUpdate =
-                [this] {
-                    if (const auto eyes = poses_.currentEyeLayer()) poses_.updateEyeKeyframe(*eyes, gaze(), head(), roll());
+                [this, turned] {
+                    if (const auto eyes = poses_.currentEyeLayer())
+                        poses_.updateEyeKeyframe(*eyes, gaze(), turned.direction, turned.roll);
                 },
             .onMirror = [this] { mirrorGaze(); },
             .nextName = layer ? poses_.nextEyeName(*layer) : QString(),
@@ -320,9 +331,9 @@ View PosePanel::gazeSection() {
                           : isFree  ? say.saveThisLayersCurrentCageStateAt()
                                     : say.aKeyframeAlreadyExistsAtThisHead(),
             .onAdd =
-                [this](const QString& name) {
+                [this, turned](const QString& name) {
                     if (const auto eyes = poses_.currentEyeLayer())
-                        poses_.addEyeKeyframe(*eyes, gaze(), head(), name, roll());
+                        poses_.addEyeKeyframe(*eyes, gaze(), turned.direction, name, turned.roll);
                 },
         }),
     });
@@ -388,7 +399,7 @@ Painting PosePanel::gazePainting() const {
     if (const auto layer = poses_.currentEyeLayer())
         for (const EyeKeyframe& keyframe : document_.part<EyeKeyframeStore>().keyframesOf(*layer))
             painter.keyframes.push_back({.at = keyframe.gaze,
-                                         .isOfThisHead = isSameHead(keyframe.head, head()),
+                                         .isOfThisHead = isSameHead(keyframe.head, headOfEyes().direction),
                                          .selected = poses_.selectedEyeKeyframe() == keyframe.id});
     return painter;
 }
@@ -432,7 +443,7 @@ void PosePanel::tapGaze(PlotPoint point) {
     if (const auto layer = poses_.currentEyeLayer()) {
         const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(*layer);
         const auto index = markAt(point, keyframes, [this](const EyeKeyframe& keyframe) {
-            return isSameHead(keyframe.head, head()) ? std::optional(keyframe.gaze) : std::nullopt;
+            return isSameHead(keyframe.head, headOfEyes().direction) ? std::optional(keyframe.gaze) : std::nullopt;
         });
         if (index) {
             const QString id = keyframes[*index].id;

@@ -15,6 +15,7 @@ class MocapController;
 struct LiveDriveTakers;
 class PoseEyeController;
 struct EditorContext;
+struct PoseDirection;
 struct PoseKeyframe;
 
 /// Turns head and eyes by hand, and keys what the artist draws for them. While a performer is tracked it shows them, and
@@ -56,6 +57,7 @@ private:
     QPointF head() const;
     QPointF gaze() const;
     double roll() const;  // degrees
+    PoseDirection headOfEyes() const;
     std::pair<bool, std::optional<int>> cagesToKey() const;
     void turnHead(ManualHeadPose::Turn turn);
     void pointHead(QPointF direction);

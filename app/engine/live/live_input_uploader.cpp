@@ -263,7 +263,8 @@ bool LiveInputUploader::sendEyes(const Cage& cage, Sent& sent) {
     const int layer = cage.layerId();
     const auto& queries = document_.part<EyeQueries>();
     const auto& keyframes = document_.part<EyeKeyframeStore>();
-    const bool isPosed = queries.stanceOf(layer) == EyeStance::posed && !document_.part<ShownShifts>().find(layer, cage.id());
+    const ShownShifts::Shift* const moment = document_.part<ShownShifts>().find(layer, cage.id());
+    const bool isPosed = queries.stanceOf(layer) == EyeStance::posed && !moment;
     if (wearsExpression(layer) || (!isPosed && !isPerformed(layer))) return false;
     if (keyframes.generation() != eyeKeyframes_ || !anyFits(keyframes.keyframesOf(layer), cage.pointCount()))
         return false;

@@ -1060,8 +1060,8 @@ TEST(EditorController, KeysTakeWhatWasSculptedOnEyesWhileAClipIsLookedAt) {
 TEST(EditorController, EyesLookWithTheHeadThatCarriesThem) {
     TurnedHead studio;
     constexpr int kBody = 900;
-    studio.document.layers.insertLayer(std::make_unique<PoseLayerNode>(LayerFields{.id = kBody, .width = 100, .height = 100}),
-                                       {}, 0);
+    const LayerFields body{.id = kBody, .width = 100, .height = 100};
+    studio.document.layers.insertLayer(std::make_unique<PoseLayerNode>(body), {}, 0);
     studio.putCage(kBody, 100);
     for (const double yaw : {0.0, 1.0})
         studio.document.part<PoseKeyframeStore>().add(kBody, {.dir = {yaw, 0}, .deltas = std::vector<QPointF>(4)});

@@ -339,6 +339,7 @@ void LiveRig::dropModel() {
     auto dropped = std::exchange(model_, nullptr);
     if (!dropped) return;
     trackedFace_.reset();
+    uploader_.followTrainedFace(false);
     ticker_.stop();
     dropped->finishUpdate(false);
     status_.setModel(nullptr);

@@ -165,10 +165,12 @@ TEST_F(AccountTest, ARenamedAccountIsKnownByItsNewNameInEveryStudio) {
     EXPECT_TRUE(valueOf(first->signIn()));
     cloud.with([](World& world) { world.addUser("mira", {{"handle", "miranda"}}); });
     auto second = start();
+    cloud.with([](World& world) { world.refuseAccessTokens("mira"); });  // the first has no tokens to ask with
     finish(second->refreshHandle());
     EXPECT_EQ(second->handle(), "miranda");
-    EXPECT_TRUE(QTest::qWaitFor([&] { return first->handle() == "miranda"; }));
-    EXPECT_TRUE(first->isSignedIn());
+    valueOf(first->api().get("/groups"));
+    EXPECT_EQ(first->handle(), "miranda");
+    EXPECT_EQ(first->tokens(), second->tokens());
     EXPECT_EQ(start()->handle(), "miranda");
 
     cloud.with([](World& world) { world.addUser("theo"); });

@@ -16,6 +16,8 @@ namespace {
 
 using namespace std::chrono_literals;
 
+constexpr const char* kFormerHandle = "former_handle";  // tells other studios that the account has a new name
+
 Json writeTokenJson(const TokenSet& tokens) {
     return {{"access_token", tokens.accessToken},
             {"refresh_token", tokens.refreshToken},
@@ -51,8 +53,8 @@ DeviceLogin DeviceLogin::read(const Json& answer) {
 
 QilAccountService::QilAccountService(Inputs inputs) : with_(std::move(inputs)), api_(*this, with_.baseUrl) {
     QObject::connect(&watcher_, &QFileSystemWatcher::fileChanged, &watcher_, guarded("QilAccountService", [this] {
-                         followAccountFile(true);
-                         watchAccountFile();
+                         watchAccountFile();  // first, so that no change is missed
+                         followAccountFile();
                      }));
     loadAccountFile();
 }
@@ -80,6 +82,7 @@ void QilAccountService::endSignIn() {
     ++signInNumber_;
     tokens_.reset();
     handle_.clear();
+    formerHandle_.clear();
     notifyListeners();
 }
 
@@ -90,6 +93,7 @@ void QilAccountService::loadAccountFile() {
         const JsonRecord record(*json);
         tokens_ = readTokenJson(record.get<Json>("tokens"));
         handle_ = record.get<QString>("handle", QString());
+        formerHandle_ = record.get<QString>(kFormerHandle, QString());
         isKept_ = true;
         if (with_.file.needsUpgrade()) saveAccountFile();
         watchAccountFile();
@@ -104,8 +108,9 @@ void QilAccountService::saveAccountFile() {
     isKept_ = false;
     try {
         if (!tokens_) return with_.file.remove();
-        with_.file.write(
-            {{"tokens", writeTokenJson(*tokens_)}, {"handle", handle_.isEmpty() ? Json() : Json(handle_)}});
+        Json kept{{"tokens", writeTokenJson(*tokens_)}, {"handle", handle_.isEmpty() ? Json() : Json(handle_)}};
+        if (!formerHandle_.isEmpty()) kept[kFormerHandle] = formerHandle_;
+        with_.file.write(kept);
         isKept_ = true;
         watchAccountFile();
     } catch (...) {
@@ -121,7 +126,7 @@ Task<std::shared_ptr<const void>> QilAccountService::beginRenewal() {
     for (const QDeadlineTimer patience(api_.requestTimeout + 5s); !lock && !patience.hasExpired();
          lock = file.tryLock())
         co_await QCoro::sleepFor(50ms);
-    if (alive) followAccountFile(false);  // these tokens answer no questions any more
+    if (alive) followAccountFile();
     const std::shared_ptr<const void> turn = std::make_shared<const std::optional<platform::FileLock>>(lock);
     co_return turn;
 }
@@ -132,9 +137,9 @@ void QilAccountService::watchAccountFile() {
     if (isKept_ && QFile::exists(with_.file.path())) watcher_.addPath(with_.file.path());
 }
 
-/// Other studios of this user share the file: takes over newer tokens, and signs out with them. Another name in it is that
-/// of somebody else who signed in, or the new one of this account: where it may, it asks the service first.
-void QilAccountService::followAccountFile(bool mayAsk) {
+/// Other studios of this user share the file: takes over newer tokens and a new name, and signs out with them or when
+/// somebody else signed in.
+void QilAccountService::followAccountFile() {
     if (!tokens_ || !isKept_) return;
     bool isOver = !QFile::exists(with_.file.path());
     if (const std::optional<Json> json = with_.file.read()) {
@@ -142,9 +147,14 @@ void QilAccountService::followAccountFile(bool mayAsk) {
             const JsonRecord record(*json);
             const TokenSet kept = readTokenJson(record.get<Json>("tokens"));
             const QString handle = record.get<QString>("handle", QString());
-            isOver = !handle_.isEmpty() && !handle.isEmpty() && handle != handle_;
-            if (isOver && mayAsk) return spawn(askWhoseTokensTheyAre(), "QilAccountService");
-            if (!handle_.isEmpty() && handle == handle_ && kept.expiresAt > tokens_->expiresAt) tokens_ = kept;
+            if (handle_.isEmpty() || handle.isEmpty()) return;
+            const bool isRenamed = record.get<QString>(kFormerHandle, QString()) == handle_;
+            isOver = handle != handle_ && handle != formerHandle_ && !isRenamed;
+            if (!isOver && kept.expiresAt > tokens_->expiresAt) tokens_ = kept;
+            if (isRenamed) {
+                formerHandle_ = std::exchange(handle_, handle);
+                notifyListeners();
+            }
         } catch (...) {
             logLine("QilAccountService", QStringLiteral("account file unreadable (%1)").arg(currentErrorText()));
         }
@@ -155,49 +165,32 @@ void QilAccountService::followAccountFile(bool mayAsk) {
     wasSignedOut_.notify();
 }
 
-Task<> QilAccountService::askWhoseTokensTheyAre() {
-    if (std::exchange(isAsking_, true)) co_return;
-    const WeakGuard alive = guard_.watch();
-    const QString before = handle_;
-    const bool isAnswered = co_await fetchMe();
-    if (!alive) co_return;
-    isAsking_ = false;
-    if (!isAnswered) co_return;  // the next renewal of the tokens tells
-    if (handle_ != before) notifyListeners();
-    followAccountFile(false);
-}
-
 Task<> QilAccountService::refreshHandle() {
     if (!isSignedIn()) co_return;
     const WeakGuard alive = guard_.watch();
-    const QString before = handle_;
-    if (!co_await fetchMe() || !alive || handle_ == before) co_return;
-    saveAccountFile();
-    notifyListeners();
+    const int signIn = signInNumber_;
+    const QString handle = co_await fetchHandle();
+    if (alive && signInNumber_ == signIn) learnHandle(handle);
 }
 
-/// False when the service didn't tell, or another sign-in has begun.
-Task<bool> QilAccountService::fetchMe() {
-    const WeakGuard alive = guard_.watch();
-    const int signIn = signInNumber_;
-    QString handle;
+/// Empty when the service doesn't tell.
+Task<QString> QilAccountService::fetchHandle() {
     try {
         const QString path = QStringLiteral("/users/me");
         const Json me = co_await api_.get(path);
         const JsonRecord record(me);
-        handle = record.get<QString>("handle", record.get<QString>("name", QString()));
+        co_return record.get<QString>("handle", record.get<QString>("name", QString()));
     } catch (...) {
         logLine("QilAccountService", QStringLiteral("/users/me failed (%1)").arg(currentErrorText()));
-        co_return false;
     }
-    if (!alive || signInNumber_ != signIn) co_return false;
-    handle_ = handle;
-    co_return true;
+    co_return QString();
 }
 
 void QilAccountService::learnHandle(const QString& handle) {
     if (!isSignedIn() || handle.isEmpty() || handle == handle_) return;
-    handle_ = handle;
+    followAccountFile();  // its tokens may be newer
+    if (!isSignedIn() || handle == handle_) return;
+    formerHandle_ = std::exchange(handle_, handle);
     saveAccountFile();
     notifyListeners();
 }
@@ -269,13 +262,14 @@ Task<bool> QilAccountService::pollDeviceLogin(int number, DeviceLogin login) {
 
         tokens_ = tokens;
         const int signIn = ++signInNumber_;
-        co_await fetchMe();
+        const QString handle = co_await fetchHandle();
         if (!alive) co_return false;
         if (loginNumber_ != number) {  // cancelled in the last moment
             if (signInNumber_ == signIn) signOut();
             co_return false;
         }
         if (signInNumber_ != signIn) co_return finishLogin({});  // signed out already
+        handle_ = handle;
         saveAccountFile();
         co_return finishLogin({});
     }

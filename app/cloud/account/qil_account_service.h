@@ -75,20 +75,19 @@ private:
     void loadAccountFile();
     void saveAccountFile();
     void watchAccountFile();
-    void followAccountFile(bool mayAsk);
-    Task<> askWhoseTokensTheyAre();
+    void followAccountFile();
     void endSignIn();
     Task<DeviceLogin> startDeviceLogin();
     Task<bool> pollDeviceLogin(int number, DeviceLogin login);
-    Task<bool> fetchMe();
+    Task<QString> fetchHandle();
     bool finishLogin(QString error);
 
     const Inputs with_;
     std::optional<TokenSet> tokens_;
     QString handle_;
+    QString formerHandle_;  // until it was renamed
     int signInNumber_ = 0;
     bool isKept_ = false;  // in the file
-    bool isAsking_ = false;
     QFileSystemWatcher watcher_;
     Signal<> wasSignedOut_;
 

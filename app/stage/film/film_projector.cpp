@@ -104,6 +104,7 @@ void FilmProjector::run(Reel& reel, const QString& path) try {
             reel.send(reel.picture, std::move(picture));
         }
         if (!hasPicture && reel.goesOn()) throw std::runtime_error("there is no picture in it");
+        if (film.time() == film.time().zero()) return;  // a still needs no second round
         begin += film.time() + film.length();
     }
 } catch (...) {

@@ -119,9 +119,9 @@ TEST(StagePicture, aFigureEntersAsAWhole) {
 }
 
 /// Half a second of one colour, in a form that needs no compression.
-QByteArray film() {
+QByteArray film(int frames = 10) {
     QByteArray film = "YUV4MPEG2 W16 H16 F20:1 Ip A1:1 C420jpeg\n";
-    for (int frame = 0; frame < 10; ++frame) film += "FRAME\n" + QByteArray(16 * 16, '\x60') + QByteArray(2 * 8 * 8, '\x80');
+    for (int frame = 0; frame < frames; ++frame) film += "FRAME\n" + QByteArray(16 * 16, '\x60') + QByteArray(2 * 8 * 8, '\x80');
     return film;
 }
 
@@ -149,6 +149,14 @@ TEST(BackdropVideo, playsForEveryoneAlsoWhenItsFileCameLater) {
     EXPECT_EQ(video.picture().size(), QSize(16, 16));
     window.reset();
     EXPECT_TRUE(waitFor(pictures + 2)) << "the dock still shows it";
+
+    const QString still = folder.filePath("still.y4m");
+    writeFileReplacing(still, film(1));
+    stage.setBackdropVideo(still);
+    pictures = 0;
+    EXPECT_TRUE(waitFor(1));
+    for (QDeadlineTimer end(200); !end.hasExpired();) QCoreApplication::processEvents();
+    EXPECT_EQ(pictures, 1) << "a still is read once";
 }
 
 TEST(BackdropVideo, tellsOnceOfAFilmThatCantBePlayed) {

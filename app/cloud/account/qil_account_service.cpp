@@ -149,7 +149,9 @@ void QilAccountService::followAccountFile() {
             const QString handle = record.get<QString>("handle", QString());
             if (handle_.isEmpty() || handle.isEmpty()) return;
             const bool isRenamed = record.get<QString>(kFormerHandle, QString()) == handle_;
-            isOver = handle != handle_ && handle != formerHandle_ && !isRenamed;
+            // A studio that hadn't heard of the new name yet; somebody else can have the former one by now.
+            const bool isLate = handle == formerHandle_ && kept.deviceId == tokens_->deviceId;
+            isOver = handle != handle_ && !isRenamed && !isLate;
             if (!isOver && kept.expiresAt > tokens_->expiresAt) tokens_ = kept;
             if (isRenamed) {
                 formerHandle_ = std::exchange(handle_, handle);

@@ -32,6 +32,8 @@ public:
 
     /// From now on; the first autosave comes after one interval.
     void start();
+    /// Whether the next one will come by itself.
+    bool isOn() const { return timer_.running(); }
 
     /// Gives the number of documents written.
     Task<int> runOnce();

@@ -82,6 +82,11 @@ void completeRegions(KernelRegionSet& regions, TrainedKernel set, std::size_t co
     if (isComplete()) regions.completeFor(nodesOf(set));
 }
 
+/// What only its writer could say in another language.
+auto asItIs(QString text) {
+    return [text = std::move(text)] { return text; };
+}
+
 }  // namespace
 
 KernelTrainer::KernelTrainer(EditorContext& session, const EngineWorkerService* workers,
@@ -125,15 +130,15 @@ void KernelTrainer::dispose() {
     cancel();
 }
 
-bool KernelTrainer::fail(const QString& text) {
-    status_ = text;
+bool KernelTrainer::fail(Status status) {
+    status_ = std::move(status);
     hasFailed_ = true;
     notifyListeners();
     return false;
 }
 
-void KernelTrainer::report(const QString& text) {
-    status_ = text;
+void KernelTrainer::report(Status status) {
+    status_ = std::move(status);
     hasFailed_ = false;
     notifyListeners();
 }
@@ -148,13 +153,15 @@ bool KernelTrainer::buildRegions() {
         document_.part<SavedKernelFit>().schema = set.schema;
         rebuildKernelRegions(document_, set);
         followDocument();
-        const QString found = poseMessages().discoveredRegionsOverNodes(
-            qint64(document_.part<KernelRegionSet>().regions().size()), qint64(nodesOf(set).size()));
+        const auto found = [regions = qint64(document_.part<KernelRegionSet>().regions().size()),
+                            nodes = qint64(nodesOf(set).size())] {
+            return poseMessages().discoveredRegionsOverNodes(regions, nodes);
+        };
         if (training_ && document_.part<SavedKernelFit>().values.empty())
-            fail(found + u' ' + poseMessages().savedModelNoLongerMatchesRefit());
+            fail([found] { return found() + u' ' + poseMessages().savedModelNoLongerMatchesRefit(); });
         else report(found);
     } catch (const TrainingError& error) {
-        return fail(QString::fromUtf8(error.what()));
+        return fail(asItIs(QString::fromUtf8(error.what())));
     }
     if (Discovery after = Discovery::of(document_); after != before)
         session_.commands.push(std::make_unique<ValueChangeCommand<Discovery>>(ValueChange<Discovery>{
@@ -185,11 +192,11 @@ Task<bool> KernelTrainer::trainAnew() {
     if (co_await std::move(learning)) co_return true;
     if (!alive || !training_ || before.isIn(document_) || !found.isIn(document_)) co_return false;
     // The training in use belongs to the regions that were there before.
-    QString reason = status_;
+    Status reason = status().isEmpty() ? Status() : status_;
     session_.commands.commitOpenEdits();
     if (lastStep() == discovery) session_.commands.undo();
-    else if (reason.isEmpty()) reason = poseMessages().savedModelNoLongerMatchesRefit();
-    if (!reason.isEmpty()) fail(reason);
+    else if (!reason) reason = [] { return poseMessages().savedModelNoLongerMatchesRefit(); };
+    if (reason) fail(std::move(reason));
     co_return false;
 }
 
@@ -209,7 +216,7 @@ Task<bool> KernelTrainer::learn() {
     try {
         training = std::make_shared<Training>(collectWithRegions());
     } catch (const TrainingError& error) {
-        co_return fail(QString::fromUtf8(error.what()));
+        co_return fail(asItIs(QString::fromUtf8(error.what())));
     }
     training->selfWeight = selfWeight_;
 
@@ -237,18 +244,20 @@ Task<bool> KernelTrainer::learn() {
         report({});
         co_return false;
     }
-    if (!error.isEmpty()) co_return fail(error);
+    if (!error.isEmpty()) co_return fail(asItIs(error));
     training->kernel.fit = training->values = std::move(fit.values);
     training->kernel.cloudPoints = std::move(fit.cloudPoints);
     training->trainedAt = QDateTime::currentDateTime();
-    if (!install(training)) co_return fail(poseMessages().regionAssignmentRejectedByNativeModel());
+    if (!install(training)) co_return fail([] { return poseMessages().regionAssignmentRejectedByNativeModel(); });
 
     std::erase_if(trainings_, [&](const auto& older) { return training->replaces(*older); });
     trainings_.push_back(training);
     document_.part<DocumentFileState>().markModified();
-    const QString suffix =
-        fit.error > 0 ? poseMessages().looValuePx(QString::number(double(fit.error), 'f', 2)) : QString();
-    report(poseMessages().fitSummary(qint64(training->kernel.keyframes.size()), training->kernel.regionCount, suffix));
+    report([faces = qint64(training->kernel.keyframes.size()), regions = training->kernel.regionCount, error = fit.error] {
+        const PoseMessages say = poseMessages();
+        const QString suffix = error > 0 ? say.looValuePx(QString::number(double(error), 'f', 2)) : QString();
+        return say.fitSummary(faces, regions, suffix);
+    });
     followDocument();
     co_return true;
 }
@@ -273,7 +282,7 @@ void KernelTrainer::followDocument() {
     if (newest == trainings_.rend()) {
         if (saved.values.empty()) return;
         saved.values.clear();
-        fail(poseMessages().savedModelNoLongerMatchesRefit());
+        fail([] { return poseMessages().savedModelNoLongerMatchesRefit(); });
     } else if (*newest != training_ || saved.values.empty()) {
         if (install(*newest)) report({});
     }
@@ -312,7 +321,7 @@ void KernelTrainer::restore() {
     try {
         kernel = collectTrainingSet(document_, saved.schema, std::size_t(learned ? learned->faceCount : 0));
     } catch (const TrainingError& error) {
-        fail(QString::fromUtf8(error.what()));
+        fail(asItIs(QString::fromUtf8(error.what())));
         return;
     }
     auto& regions = document_.part<KernelRegionSet>();
@@ -328,12 +337,13 @@ void KernelTrainer::restore() {
     training->selfWeight = selfWeight_;
     if (saved.trainedAt) training->trainedAt = QDateTime::fromString(*saved.trainedAt, Qt::ISODateWithMs);
     if (!install(training)) {
-        fail(poseMessages().savedModelNoLongerMatchesTheKeyframes());
+        fail([] { return poseMessages().savedModelNoLongerMatchesTheKeyframes(); });
         return;
     }
     trainings_.push_back(training);
-    report(
-        poseMessages().restoredTrainedModel(qint64(training->kernel.keyframes.size()), training->kernel.regionCount));
+    report([faces = qint64(training->kernel.keyframes.size()), regions = training->kernel.regionCount] {
+        return poseMessages().restoredTrainedModel(faces, regions);
+    });
 }
 
 void KernelTrainer::setSelfWeight(double weight) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 
@@ -45,7 +46,7 @@ public:
     bool isTraining() const { return progress_ != nullptr; }
     double progress() const;  // 0 to 1
     /// What became of the last step, for the artist; empty when there is nothing to tell.
-    const QString& status() const { return status_; }
+    QString status() const { return status_ ? status_() : QString(); }
     bool hasFailed() const { return hasFailed_; }
 
     /// How much a keyframe counts for its own face: 0 blends freely between them, 2 brings each back exactly.
@@ -95,8 +96,9 @@ public:
     void dispose() override;
 
 private:
-    bool fail(const QString& text);
-    void report(const QString& text);
+    using Status = std::function<QString()>;  // gives it in the language of the moment
+    bool fail(Status status);
+    void report(Status status);
     Task<bool> learn();
     bool hasLearnedPresentFaces() const;
     Training collectWithRegions();
@@ -116,7 +118,7 @@ private:
     bool smooths_ = true;
 
     std::shared_ptr<FitProgress> progress_;  // while it trains
-    QString status_;
+    Status status_;
     bool hasFailed_ = false;
     double selfWeight_ = 1;
 

@@ -7,6 +7,8 @@
 #include "app/base/task_testing.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/editing_session_testing.h"
+#include "app/l10n/app_locale.h"
+#include "app/l10n/app_localizations.h"
 #include "app/rig/commands/cage_commands.h"
 #include "app/rig/commands/edit_cage_command.h"
 #include "app/rig/expressions/expression_controller.h"
@@ -110,6 +112,9 @@ TEST(KernelTrainer, LearnsAsideWhichExpressionAFaceAsksFor) {
     ASSERT_TRUE(lesson.trainer->isReady());
     EXPECT_FALSE(lesson.trainer->hasFailed());
     EXPECT_THAT(lesson.trainer->status().toStdString(), HasSubstr("8 keyframes"));
+    setCurrentMessages(lookupAppLocalizations(AppLocale{QStringLiteral("es")}));
+    EXPECT_THAT(lesson.trainer->status().toStdString(), HasSubstr("8 fotogramas"));
+    setCurrentMessages(fallbackEnglishMessages());
 
     const auto answer = lesson.trainer->predictLiveWeights(lesson.sampleOf(Lesson::faceOf(2)));
     ASSERT_TRUE(answer);

@@ -361,6 +361,11 @@ TEST_F(TabManagerTest, AsksAboutWhatAToolHasDrawn) {
 TEST_F(TabManagerTest, TellsOnceThatArtworkIsNotAutosaved) {
     Studio studio;
     studio.open(artwork);
+    studio.preferences.setValue(preferences::kAutosaveEnabled, false);
+    studio.tabs.autosaves().start();
+    EXPECT_FALSE(studio.tabs.autosaves().isOn());
+    studio.preferences.setValue(preferences::kAutosaveEnabled, true);
+    EXPECT_TRUE(studio.tabs.autosaves().isOn()) << "at once";
     for (const std::size_t notices : {0, 1, 1}) {
         finish(studio.tabs.autosaves().runOnce());
         EXPECT_EQ(studio.notices.notices().size(), notices);

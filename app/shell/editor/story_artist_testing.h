@@ -247,10 +247,10 @@ public:
             drag(area.topLeft(), {area.topRight(), area.bottomRight(), area.bottomLeft()});
         }
         if (!lattice_->isDeforming()) return {};
-        const std::vector<QPointF> before = cageOf(*layer)->controlDeltas();
+        const auto before = keptShapeOf(editor_.context().document, *layer);  // a clip's key may show it elsewhere
         drag(latticeCorner_, {latticeCorner_ + by});
         latticeCorner_ += by;
-        if (cageOf(*layer)->controlDeltas() == before) return {};
+        if (keptShapeOf(editor_.context().document, *layer) == before) return {};
         isBent_ = true;
         ++bends_;
         return QStringLiteral("bends the %1 with a lattice by %2, and leaves it open").arg(nameOf(*layer), text(by));

@@ -553,5 +553,29 @@ TEST_P(CarryOver, GoesOnWhereTheOldModelStood) {
 
 INSTANTIATE_TEST_SUITE_P(WithATrackedFace, CarryOver, testing::Bool());
 
+// The nose is hidden by the smile and stays so, until its group is shown or hidden or no expression hides it any more.
+TEST(LiveCalls, CarryOverNoLookThatNoExpressionMakesAnyMore) {
+    ModelData data = sampleRig();
+    const LoadedRig old(data);
+    for (const float smile : {1.0f, 0.0f}) {
+        const float weights[] = {0.5f, 0.5f, 0.25f, 0.75f}, features[] = {0, smile};
+        Core_PushKernelWeights(old, "tracker-2/2", features, 2, weights, 2, 2);
+        Core_Update(old, 1.0f / 60);
+    }
+    const auto isNoseShown = [&] {
+        const LoadedRig next(data);
+        Live_CarryOver(next, old);
+        Core_Update(next, 1.0f / 60);
+        CoreLayerAppearance looks;
+        Core_LayerAppearance(next, kNose, &looks);
+        return looks.visible != 0;
+    };
+    EXPECT_FALSE(isNoseShown());
+    data.expressions[1].visible = {{kNose, 1}};
+    EXPECT_TRUE(isNoseShown());
+    data.expressions[1].visible.clear();
+    EXPECT_TRUE(isNoseShown());
+}
+
 }  // namespace
 }  // namespace Vantor::Core

@@ -74,16 +74,17 @@ void RuntimeModel::carryDirectionsOver(const RuntimeModel& old) {
 }
 
 void RuntimeModel::carryKernelOver(const RuntimeModel& old) {
-    // What no expression says any more would stay for ever.
+    // Switches stay until the next expression has the say: those that no expression makes any more would stay for ever.
     for (const ExpressionPlan& expression : plan_->expressions)
         for (const auto& [layer, looks] : expression.looks) {
             const auto found = old.kernelLooks_.find(layer);
             if (found == old.kernelLooks_.end()) continue;
+            const LayerAppearance& before = found->second;
             LayerAppearance& now = kernelLooks_[layer];
-            if (looks.opacity) now.opacity = found->second.opacity;
-            if (looks.visible) now.visible = found->second.visible;
-            if (looks.blend) now.blend = found->second.blend;
-            if (looks.clipTargets) now.clipTargets = found->second.clipTargets;
+            if (looks.opacity) now.opacity = before.opacity;
+            if (looks.visible == before.visible) now.visible = before.visible;
+            if (looks.blend == before.blend) now.blend = before.blend;
+            if (looks.clipTargets == before.clipTargets) now.clipTargets = before.clipTargets;
         }
     if (!old.kernelSamplePending_ || kernelSchemaId_.empty() || kernelSchemaId_ != old.kernelSchemaId_) return;
     const std::size_t weightCount = std::size_t{data_.kernel.regionCount} * data_.kernel.samples.size();

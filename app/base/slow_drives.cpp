@@ -1,6 +1,8 @@
 #include "app/base/slow_drives.h"
 
+#include <cerrno>
 #include <chrono>
+#include <cstring>
 #include <memory>
 #include <thread>
 #include <unordered_map>
@@ -71,6 +73,10 @@ Task<bool> isDoneWhileAnswering(QFuture<void> work, QString path) {
         co_await isDoneWithin(kPatience, work);
     }
     co_return work.isFinished();
+}
+
+FileError noAnswerError(const QString& action, const QString& path) {
+    return {action, path, QString::fromLocal8Bit(std::strerror(ETIMEDOUT))};
 }
 
 }  // namespace quillo

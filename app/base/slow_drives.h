@@ -5,6 +5,7 @@
 
 #include <QFuture>
 
+#include "app/base/files.h"
 #include "app/base/task.h"
 
 namespace quillo {
@@ -16,5 +17,8 @@ Task<bool> isAnswering(QString path);
 /// Waits for work on `path` as long as its drive answers. False when it no longer does: the work then goes on by itself, and
 /// may still end well.
 Task<bool> isDoneWhileAnswering(QFuture<void> work, QString path);
+
+/// What is told of a drive that doesn't answer.
+FileError noAnswerError(const QString& action, const QString& path);
 
 }  // namespace quillo

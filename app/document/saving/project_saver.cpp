@@ -1,15 +1,12 @@
 #include "app/document/saving/project_saver.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cmath>
-#include <cstring>
 
 #include <QCoroFuture>
 #include <QPromise>
 
 #include "app/base/background.h"
-#include "app/base/files.h"
 #include "app/base/guarded.h"
 #include "app/base/ids.h"
 #include "app/base/log.h"
@@ -101,7 +98,7 @@ Task<> ProjectSaver::writeDocument(EditorSession& session, WeakGuard alive, QStr
     ProjectContent content = co_await collectInSteps(session, options, true);
     const WrittenProject written = co_await runInBackground(writeProject, path, std::move(content.bundle), own);
     // An autosave under way would else come back after its removal.
-    if (alive && path == own.path) co_await waitForWrites(autosavePathOf(path));
+    if (alive) co_await waitForWrites(autosavePathOf(path));
     if (!alive) co_return;
 
     DocumentFileState& files = filesOf(session);
@@ -226,7 +223,7 @@ Task<> ProjectSaver::inTurn(QString path, Write write) {
     const QFuture<void> done = turn->done.future();
     const bool isDone = co_await isDoneWhileAnswering(done, path);
     turn->isAwaited = isDone;
-    if (!isDone) throw FileError(QStringLiteral("write"), path, QString::fromLocal8Bit(std::strerror(ETIMEDOUT)));
+    if (!isDone) throw noAnswerError(QStringLiteral("write"), path);
     if (turn->failure) std::rethrow_exception(turn->failure);
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/base/background.h"
 #include "app/base/guarded.h"
+#include "app/base/slow_drives.h"
 #include "app/document/open/artwork_opener.h"
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/file_names.h"
@@ -10,6 +11,7 @@
 #include "app/document/tabs/file_kinds.h"
 #include "app/l10n/document_messages.h"
 #include "app/notices/background_task_tracker.h"
+#include "app/notices/notice_centre.h"
 #include "app/notices/status_line.h"
 #include "app/shell/documents/tab_manager.h"
 
@@ -67,6 +69,12 @@ Task<> TabManager::openPaths(QStringList paths) {
 Task<> TabManager::openPath(QString path) {
     path = projectPathOf(path);  // it may be gone, and the autosave all that the artist sees
     const WeakGuard alive = guard_.watch();
+    const bool isThere = co_await isAnswering(path);
+    if (!alive) co_return;
+    if (!isThere) {  // others would wait for it
+        const QString error = QString::fromUtf8(noAnswerError(QStringLiteral("read"), path).what());
+        co_return reportLoadRefused(&with_.notices, documentMessages().couldNotOpenTheFileError(error), path);
+    }
     const OpenedKind kind = co_await runInBackground(bundleFileKindOf, path);
     if (!alive) co_return;
     if (kind == OpenedKind::project) {

@@ -7,6 +7,7 @@
 #include "app/base/background.h"
 #include "app/base/files.h"
 #include "app/base/guarded.h"
+#include "app/base/slow_drives.h"
 #include "app/document/model/layer_pixel_store.h"
 #include "app/document/open/until_loaded.h"
 #include "app/document/project/document_file_state.h"
@@ -202,6 +203,8 @@ Task<> TabManager::exportRuntime() {
     if (!refusal.isEmpty()) co_return reportLoadRefused(&with_.notices, refusal);
     if (!model) co_return;  // another document was opened meanwhile
     try {
+        const bool isThere = co_await isAnswering(path);
+        if (!isThere) throw noAnswerError(QStringLiteral("write"), path);
         co_await runInBackground(writeFileReplacing, path, *model);
     } catch (...) {
         error = currentErrorText();

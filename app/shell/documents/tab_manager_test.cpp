@@ -711,12 +711,41 @@ TEST_F(TabManagerTest, NothingElseWaitsForAFolderThatHangs) {
         studio.dialogs.unsaved = {UnsavedAnswer::discard};
         EXPECT_TRUE(valueOf(studio.tabs.closeTab(0))) << "as it was, but who knows whether its file is";
         EXPECT_TRUE(studio.dialogs.unsaved.empty());
+        studio.open(farToo);
+        EXPECT_EQ(studio.tabs.tabs().size(), 2u);
+        studio.dialogs.savePaths = {network.filePath(QStringLiteral("far.qilruntime"))};
+        finish(studio.tabs.exportRuntime());
+        EXPECT_TRUE(studio.tasks.tasks().empty()) << "autosaves wait for them";
     }
     for (const QString& path : {far, autosavePathOf(far)})
         ASSERT_TRUE(QTest::qWaitFor([&] { return valueOf(isAnswering(path)); }));
     finish(studio.saver.finishWrites());
     EXPECT_EQ(studio.files().path(), folder.filePath(QStringLiteral("near.qilproject"))) << "where it was saved last";
     EXPECT_FALSE(QFile::exists(autosavePathOf(far))) << "nobody needs it any more";
+}
+
+TEST_F(TabManagerTest, SavesWhatIsNewestWhenItsFolderIsBack) {
+    const QTemporaryDir network;
+    makeProject();
+    const QString far = network.filePath(QStringLiteral("far.qilproject"));
+    ASSERT_TRUE(QFile::copy(project, far));
+    Studio studio;
+    studio.open(far);
+    {
+        const HangingFolder hanging(network.path());
+        for (const double x : {9, 10}) {
+            studio.moveLayer(x);
+            finish(studio.tabs.save());
+        }
+    }
+    ASSERT_TRUE(QTest::qWaitFor([&] { return valueOf(isAnswering(far)); }));
+    studio.moveLayer(11);
+    finish(studio.tabs.save());
+    EXPECT_FALSE(studio.files().isModified());
+    finish(studio.saver.finishWrites());
+    Studio next;
+    next.open(far);
+    EXPECT_EQ(next.layerX(), 11);
 }
 
 TEST_F(TabManagerTest, ARecordingGoesOnUntilItsDocumentCloses) {

@@ -61,6 +61,7 @@ WorkspaceDockFrame::WorkspaceDockFrame(const DockServices& services, QWidget& ca
     });
     listeners_.listen(with_.orchestrator, [this] { place(); });
     listeners_.listen(with_.windows, [this] { place(); });
+    listeners_.listen(with_.documents, [this] { place(); });  // what was being opened may have brought no drawing
     listeners_.listen(with_.orchestrator.rightPanelToggles(), [this] { right_->toggle(); });
     with_.orchestrator.setDocksAway([&windows = with_.windows](AppAction action) {
         return (action == AppAction::panelLeft && windows.isShown(pop_out::kLayers)) ||

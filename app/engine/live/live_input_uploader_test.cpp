@@ -134,7 +134,7 @@ TEST(LiveInputUploader, HoldsACageWhileItIsDragged) {
     gesture.set(true);
     upload.document.moveCage({8, 0});
     upload.runAfterChange();
-    EXPECT_FALSE(upload.uploader.isHeld(kCaged)) << "a joint is dragged";
+    EXPECT_FALSE(upload.uploader.isInHand(kCaged)) << "a joint is dragged";
 }
 
 TEST(LiveInputUploader, HoldsWhatWasGrabbedWhereAClipHadMovedIt) {

@@ -30,6 +30,7 @@ public:
         co_return scene_.addItem(std::make_unique<StageRuntimeItem>(nullptr)).id();
     }
     void remove(qint64 item) override { scene_.endModel(item); }
+    void beginLoops(qint64, const std::vector<ClipRequest>&) override {}
     void drive(qint64, const LiveDriveRequest&) override {}
 
 private:

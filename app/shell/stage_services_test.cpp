@@ -11,6 +11,7 @@
 #include "app/engine/live/live_drivers.h"
 #include "app/engine/session/live_model_session.h"
 #include "app/engine/session/sample_model_testing.h"
+#include "app/files/tracker/frame_file.h"
 #include "app/rig/model/live/key_values.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
@@ -45,7 +46,9 @@ struct Troupe : ServicesForTests {
         all.addParts = [this](SessionParts& parts) {
             parts.provide<MocapController>([this](EditorContext& session) {
                 return std::make_unique<MocapController>(MocapController::Inputs{
-                    .phone = &phone, .isInFront = [this, &session] { return &open[0]->context() == &session; }});
+                    .phone = &phone, .mayFollowPhone = [this, &session] {
+                        return &open[0]->context() == &session && !scene.showsTakeOfOther(session);
+                    }});
             });
         };
         for (const QString& name : {QStringLiteral("Ada"), QStringLiteral("Bo")}) {
@@ -320,6 +323,22 @@ TEST(StageScene, keepsTheFaceUntilItEndsOrTheDocumentInFrontHasOne) {
     EXPECT_TRUE(performs());
     troupe.isPhoneLinked = false;
     EXPECT_TRUE(QTest::qWaitFor([&] { return !performs(); }));
+}
+
+TEST(StageScene, goesOnWithATakeUntilThePhoneIsChosen) {
+    Troupe troupe;
+    for (const StageDocument& document : troupe.documents()) troupe.scene.addDocument(document);
+    const TrackerFrame face{.blendShapes = {{"eyeLookOutRight", 1}}};
+    troupe.open[0]->context().part<MocapController>().playRecording(
+        Recording("Take", writeVFramesFile(std::vector{face})));
+    std::swap(troupe.open[0], troupe.open[1]);
+    troupe.changes.notifyListeners();
+    const auto phone = [&] { troupe.phone.notify(std::make_shared<const TrackerFrame>(face)); };
+    phone();
+    EXPECT_EQ(troupe.scene.onAir(), troupe.open[1].get()) << "another document has come to the front";
+    troupe.open[0]->context().part<MocapController>().goLive();
+    phone();
+    EXPECT_EQ(troupe.scene.onAir(), troupe.open[0].get());
 }
 
 TEST(StageScene, remembersTheSwitchesOfADocumentThatIsTakenOff) {

@@ -94,7 +94,7 @@ void letGoOfRigs(ServiceLocator& services, AppMode left, AppMode entered) {
     const bool isOnAir = services.get<StageService>().isWindowShown();
     for (EditorSession* session : services.get<TabManager>().sessions()) {
         auto& mocap = session->context().part<MocapController>();
-        const bool isTakeOnAir = isOnAir && mocap.mode() == MocapSourceMode::recorded && scene.showsFaceOf(*session);
+        const bool isTakeOnAir = isOnAir && mocap.mode() == MocapSourceMode::recorded && scene.onAir() == session;
         const bool playsOn = mocap.isPlaying() && entered != AppMode::image;
         if (mocap.mode() != MocapSourceMode::live && !playsOn && !isTakeOnAir) letGoOfFace(mocap, entered);
         const bool onlyPerformed = isPerformingWorkspace(left) && !isPerformingWorkspace(entered);
@@ -176,8 +176,11 @@ void addTrackerParts(ServiceLocator& services, SessionParts& parts) {
                     const bool isStreaming = services.get<PhoneLinkService>().isStreaming();
                     return isStreaming ? services.get<TrackerService>().currentFrame() : TrackerFramePtr();
                 },
-            .isInFront = [&services,
-                          &session] { return &services.get<TabManager>().current()->context() == &session; }});
+            .mayFollowPhone =
+                [&services, &session] {
+                    const bool isInFront = &services.get<TabManager>().current()->context() == &session;
+                    return isInFront && !services.get<StageScene>().showsTakeOfOther(session);
+                }});
     });
 }
 

@@ -697,7 +697,7 @@ private:
             parts.lend(studio_.workers);
             parts.provide<MocapController>([this](EditorContext&) {
                 return std::make_unique<MocapController>(
-                    MocapController::Inputs{.phone = &phone_, .isInFront = [] { return true; }});
+                    MocapController::Inputs{.phone = &phone_, .mayFollowPhone = [] { return true; }});
             });
         };
         services.begin = [this](EditorContext& session) { beginSession(session); };

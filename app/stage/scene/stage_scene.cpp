@@ -241,8 +241,13 @@ void StageScene::onDocumentsChanged() {
     followDocuments();
     // What rests since its document went to the back goes on.
     for (const auto& item : items_) item->attach();
-    if (source_ && takesTrackerFrames()) source_->context().part<EditorTicker>().start();
+    keepFaceGoing();
     notifyListeners();
+}
+
+/// A take of a document that went to the back plays on while the audience sees it.
+void StageScene::keepFaceGoing() {
+    if (EditorSession* const session = onAir()) session->context().part<EditorTicker>().start();
 }
 
 void StageScene::pruneClosedDocuments() {
@@ -292,11 +297,20 @@ bool StageScene::isPhonesTurn() const {
            (with_.isPhoneStreaming() || (isPhonesFace_ && with_.isPhoneLinked()));
 }
 
+bool StageScene::showsTakeOfOther(const EditorContext& session) const {
+    EditorSession* const shown = onAir();
+    return shown && &shown->context() != &session &&
+           shown->context().part<MocapController>().mode() == MocapSourceMode::recorded;
+}
+
 /// The face goes from the documents to the stage's items, or back to the documents.
 void StageScene::onShownOrHidden() {
     const bool isShown = with_.isVisible();
     if (std::exchange(isShown_, isShown) == isShown || items_.empty()) return;
-    if (isShown) return showFace();
+    if (isShown) {
+        keepFaceGoing();
+        return showFace();
+    }
     for (const StageDocument& document : with_.documents())
         document.session->context().part<TrackerRelease>().resume();
 }
@@ -304,7 +318,7 @@ void StageScene::onShownOrHidden() {
 /// What follows no face, or not any more, is let go of.
 void StageScene::showFace() {
     if (!takesTrackerFrames()) return;
-    const bool isFace = *face_ != TrackerFrame();
+    const bool isFace = hasFace();
     for (const auto& item : items_) {
         const bool wasFollowing = std::exchange(item->followsFace, isFace && item->visible && item->mocap);
         if (item->followsFace) {

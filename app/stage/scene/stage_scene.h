@@ -91,8 +91,10 @@ public:
 
     /// Whether the tracked face moves the stage's items, and not the document in front.
     bool takesTrackerFrames() const { return !items_.empty() && with_.isVisible(); }
-    /// Whether the audience sees the face that the document follows.
-    bool showsFaceOf(const EditorSession& session) const { return with_.isVisible() && source_ == &session; }
+    /// The document whose face the audience sees, if any.
+    EditorSession* onAir() const { return takesTrackerFrames() && hasFace() ? source_ : nullptr; }
+    /// Then a document follows the phone only once the artist wants it to.
+    bool showsTakeOfOther(const EditorContext& session) const;
     /// To be called when the stage may have come into sight or out of it.
     void onShownOrHidden();
 
@@ -117,6 +119,8 @@ private:
     void followDocuments();
     void onTrackerFrame(EditorSession& from, const TrackerFramePtr& frame);
     bool isPhonesTurn() const;
+    void keepFaceGoing();
+    bool hasFace() const { return *face_ != TrackerFrame(); }
     void showFace();
 
     const Inputs with_;

@@ -70,7 +70,7 @@ TrackerFramePtr MocapController::faceToCapture() const {
 }
 
 bool MocapController::awaitsPhone() const {
-    return mode_ == MocapSourceMode::live || (!isTakeChosen_ && showsNothing() && with_.isInFront());
+    return mode_ == MocapSourceMode::live || (!isTakeChosen_ && showsNothing() && with_.mayFollowPhone());
 }
 
 void MocapController::goLive() {

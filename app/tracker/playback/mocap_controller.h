@@ -27,7 +27,7 @@ public:
         std::function<void()> requestTick{};             // a take begins to play: advance() is needed
         std::function<void(const QString&)> tellFailure{};
         std::function<TrackerFramePtr()> phoneFace{};            // as it is now; null while no phone streams
-        std::function<bool()> isInFront = [] { return false; };  // follows the phone unless it shows something else
+        std::function<bool()> mayFollowPhone = [] { return false; };  // by itself, while it shows nothing else
     };
     explicit MocapController(EditorContext&) : MocapController(Inputs{}) {}
     explicit MocapController(Inputs inputs);

@@ -24,12 +24,12 @@ struct MocapPlayer : testing::Test {
     TrackerFramePtr phoneFace;
     QStringList failures;
     int ticks = 0;
-    bool isInFront = false;
+    bool mayFollowPhone = false;
     MocapController mocap{{.phone = &phone,
                            .requestTick = [this] { ++ticks; },
                            .tellFailure = [this](const QString& text) { failures += text; },
                            .phoneFace = [this] { return phoneFace; },
-                           .isInFront = [this] { return isInFront; }}};
+                           .mayFollowPhone = [this] { return mayFollowPhone; }}};
 
     QString shown() const { return mocap.currentFrame()->label.value_or("none"); }
 };
@@ -127,7 +127,7 @@ TEST_F(MocapPlayer, KeepsTheTakeAndItsPlaceWithoutItsFace) {
 
     mocap.seekToFrame(1);
     mocap.letGoOfFace();
-    isInFront = true;
+    mayFollowPhone = true;
     const auto live = std::make_shared<const TrackerFrame>(TrackerFrame{.label = "live"});
     phone.notify(live);
     EXPECT_EQ(shown(), "none") << "the take is still what was chosen";
@@ -172,7 +172,7 @@ TEST_F(MocapPlayer, FollowsWhatBecomesOfItsTake) {
 
 TEST_F(MocapPlayer, FollowsThePhoneWhileItShowsNothingElse) {
     const auto live = std::make_shared<const TrackerFrame>(TrackerFrame{.points = {{0, 0, 1}}});
-    isInFront = true;
+    mayFollowPhone = true;
     phone.notify(live);
     EXPECT_EQ(mocap.currentFrame(), live);
     EXPECT_EQ(mocap.mode(), MocapSourceMode::live);

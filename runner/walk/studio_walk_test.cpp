@@ -53,8 +53,7 @@ TEST_F(StudioWalk, DISABLED_EditsUntilKilled) {
     Studio studio({qEnvironmentVariable("QUILLO_WALK_CRASH")});
     studio.awaitDocument();
     studio.moveCagePoint(3, {0, 90});
-    studio.tabs().autosaves().runOnce();
-    ASSERT_TRUE(waitFor([&] { return !studio.file().needsAutosave(); }));
+    ASSERT_EQ(QCoro::waitFor(studio.tabs().autosaves().runOnce()), 1);
     raise(SIGKILL);
 }
 

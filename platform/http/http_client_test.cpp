@@ -79,6 +79,9 @@ TEST(HttpClient, TellsThatAnAnswerIsLateOrBroken) {
     server.answers["/short"] = "HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf";
     EXPECT_TRUE(fetch({.url = QUrl(server.url("/short"))}).failed);
     EXPECT_TRUE(fetch({.url = QUrl(server.url("/silent")), .patience = 50ms}).timedOut);
+    server.answers["/moved"] = "HTTP/1.1 302 Found\r\nLocation: /silent\r\nContent-Length: 0\r\n\r\n";
+    HttpClient client;
+    EXPECT_THROW(QCoro::waitFor(client.send({.url = QUrl(server.url("/moved")), .patience = 50ms})), HttpError);
     server.answers["/stuck"] = server.answers["/short"];
     EXPECT_TRUE(fetch({.url = QUrl(server.url("/stuck")), .longestSilence = 50ms}).timedOut);
     server.server.close();

@@ -75,7 +75,7 @@ public:
     void follow() {
         const int status = reply_->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         const bool isOver = reply_->isFinished();
-        const bool isAnswer = status >= 200 && (isOver || !isGet_ || !isRedirection(status));
+        const bool isAnswer = status >= 200 && !timedOut_ && (isOver || !isGet_ || !isRedirection(status));
         if (!isAnswer && !isOver) return;
         wire_->tell([&] {
             if (isAnswer && !std::exchange(wire_->status, status)) takeHeaders();

@@ -130,6 +130,7 @@ private:
 
 void CageBuilderTool::leaveEdit() {
     CanvasTool::leaveEdit();
+    if (isBuilding_ && !layer() && !build_.nodes.empty()) waiting_ = drawn();  // its layer may come back
     if (!hasDrawn()) return;
     context_.commands.push(std::make_unique<LeaveDraftCommand>(*this));
     context_.document.part<MeshNotices>().warning.notify(canvasMessages().theCageWasNotCommitted());

@@ -153,7 +153,7 @@ private:
     std::vector<CageBuild> undone_;
     bool isBroughtBack_ = false;  // by an undo of the document, which goes on with the steps before
     bool isDrawnOn_ = false;      // since then: it can't be put aside again by a redo
-    std::optional<Draft> waiting_;  // brought back where nobody draws cages
+    std::optional<Draft> waiting_;  // until cages are drawn again, and its layer is there
     std::optional<NodeDrag> draggedNode_;
     std::optional<PointDrag> drag_;
     std::optional<Marquee> marquee_;

@@ -154,6 +154,15 @@ TEST(CageBuilder, LeavesBothKeysToTheDocumentWhileItsLayerIsGone) {
     session.document.layers.insertLayer(std::move(layer), std::nullopt, 0);
     EXPECT_EQ(session.tool.build().nodes.size(), 2u);
     EXPECT_TRUE(session.tool.undo());
+
+    layer = session.document.layers.takeLayer(kLayer);
+    session.choice.set(AppTool::select);
+    session.choice.set(AppTool::ffd);
+    EXPECT_FALSE(session.tool.isBuilding());
+    session.choice.set(AppTool::select);
+    session.document.layers.insertLayer(std::move(layer), std::nullopt, 0);
+    session.choice.set(AppTool::ffd);
+    EXPECT_EQ(session.tool.build().nodes.size(), 1u);
 }
 
 TEST(CageBuilder, KeepsAllThatWasDrawn) {

@@ -305,6 +305,7 @@ TEST(StageScene, keepsTheFaceUntilItEndsOrTheDocumentInFrontHasOne) {
     mocap(0).setManualFrame(face);
     showOther();
     EXPECT_TRUE(performs());
+    EXPECT_EQ(*troupe.scene.trackedFace(), face) << "what a partner is told";
     mocap(1).reset();
     EXPECT_FALSE(performs());
     mocap(1).setManualFrame(face);
@@ -590,7 +591,7 @@ TEST(LiveState, tellsOfTheFaceWhileTheRigWearsItAndOfClipsThatRunAlready) {
     ada.rig().attach();
     ASSERT_TRUE(QTest::qWaitFor([&] { return ada.rig().model() != nullptr; }));
     ada.context().document.part<PlayingClips>().running = [] { return std::vector<ClipRequest>{{.clipId = "tail"}}; };
-    const RigFrameSource frames = liveStateOf({.main = &ada}, [&ada] { return &ada; });
+    const RigFrameSource frames = liveStateOf({.main = &ada}, [&troupe] { return troupe.scene.trackedFace(); });
     EXPECT_EQ(frames()->clips.size(), 1u);
     EXPECT_EQ(frames()->clips.size(), 0u);
 
@@ -601,7 +602,7 @@ TEST(LiveState, tellsOfTheFaceWhileTheRigWearsItAndOfClipsThatRunAlready) {
 
     // Another model than the rig has by now was lent: it never gets what that one asks for.
     ada.context().part<LentTraining>().kernel = std::make_shared<const TrainedKernel>();
-    const RigFrameSource lent = liveStateOf({.main = &ada}, [&ada] { return &ada; });
+    const RigFrameSource lent = liveStateOf({.main = &ada}, [&troupe] { return troupe.scene.trackedFace(); });
     ada.rig().forwardLiveDrive({.kernelWeights = KernelWeightsRequest{.schemaId = "arkit"}});
     EXPECT_FALSE(lent()->kernelWeights);
     EXPECT_TRUE(frames()->kernelWeights) << "who was lent the rig before";

@@ -72,7 +72,7 @@ CollabPick CollabLender::pick() const {
 }
 
 RigFrameSource CollabLender::liveStateOf(const CollabPick& pick) const {
-    return quillo::liveStateOf(pick, [this] { return with_.documents.front(); });
+    return quillo::liveStateOf(pick, [this] { return with_.documents.front() ? with_.stage.trackedFace() : nullptr; });
 }
 
 RigFrameSource CollabLender::snapshotProvider() const {

@@ -8,7 +8,6 @@
 #include "app/rig/model/live/key_values.h"
 #include "app/rig/training/kernel_trainer.h"
 #include "app/tracker/drive/frame_drive.h"
-#include "app/tracker/playback/mocap_controller.h"
 
 namespace quillo {
 
@@ -55,17 +54,15 @@ struct BroughtRig {
 
 }  // namespace
 
-RigFrameSource liveStateOf(const CollabPick& pick, std::function<EditorSession*()> front) {
+RigFrameSource liveStateOf(const CollabPick& pick, std::function<TrackerFramePtr()> tracked) {
     std::vector<std::shared_ptr<BroughtRig>> rigs{std::make_shared<BroughtRig>(*pick.main)};
     for (EditorSession* prop : pick.props) rigs.push_back(std::make_shared<BroughtRig>(*prop));
-    return [rigs, front]() -> std::optional<LiveDriveRequest> {
-        EditorSession* const performing = front();
+    return [rigs, tracked]() -> std::optional<LiveDriveRequest> {
+        const TrackerFramePtr performed = tracked();
         const bool hasMain = rigs.front()->isLive();
-        if (!performing && !hasMain) return std::nullopt;
+        if (!performed && !hasMain) return std::nullopt;
         LiveDriveRequest drive;
-        TrackerFramePtr performed;
-        if (performing) {
-            performed = performing->context().part<MocapController>().currentFrame();
+        if (performed) {
             const LiveDriveRequest face = liveDriveFromFrame(*performed);
             drive.headDirection = face.headDirection;
             drive.headRoll = face.headRoll;

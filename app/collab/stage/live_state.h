@@ -6,6 +6,7 @@
 
 #include "app/collab/transport/collab_service.h"
 #include "app/engine/context/editor_session.h"
+#include "app/tracker/model/tracker_frame.h"
 
 namespace quillo {
 
@@ -24,8 +25,8 @@ struct LentTraining {
     std::optional<std::shared_ptr<const TrainedKernel>> kernel{};  // null: nothing
 };
 
-/// Tells how a pick moves, one snapshot a call. Documents that were closed meanwhile are left out. `front` gives the
-/// session whose tracker the artist performs with.
-RigFrameSource liveStateOf(const CollabPick& pick, std::function<EditorSession*()> front);
+/// Tells how a pick moves, one snapshot a call. Documents that were closed meanwhile are left out. `tracked` gives
+/// the face that the artist performs with, null for none.
+RigFrameSource liveStateOf(const CollabPick& pick, std::function<TrackerFramePtr()> tracked);
 
 }  // namespace quillo

@@ -704,7 +704,7 @@ TEST(EditorController, AFigureThatWasLentPerformsOnWhileItsRigIsTrainedAnew) {
                        {engine.Core_Unload.pointer()});
     LiveModelSession partner(builtEngine().core, std::move(model));
     session.part<LentTraining>().kernel = trainer.fit();
-    const RigFrameSource frames = liveStateOf({.main = &studio.editor}, [&] { return &studio.editor; });
+    const RigFrameSource frames = liveStateOf({.main = &studio.editor}, [&] { return session.part<MocapController>().currentFrame(); });
     const auto seenByPartner = [&](int look) {
         session.part<MocapController>().setManualFrame(faceOf(look));
         applyLiveDrive(session, liveDriveFromFrame(faceOf(look), trainer.schema()));

@@ -95,6 +95,8 @@ public:
     EditorSession* onAir() const { return takesTrackerFrames() && hasFace() ? source_ : nullptr; }
     /// Then a document follows the phone only once the artist wants it to.
     bool showsTakeOfOther(const EditorContext& session) const;
+    /// The face that the figures have, or would have if there were any.
+    const TrackerFramePtr& trackedFace() const { return face_; }
     /// To be called when the stage may have come into sight or out of it.
     void onShownOrHidden();
 

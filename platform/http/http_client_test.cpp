@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include <QCoreApplication>
 #include <QTcpServer>
 #include <QTcpSocket>
 #include <QThread>
@@ -48,13 +49,15 @@ struct Outcome {
 Outcome fetch(HttpRequest request) {
     HttpClient client;
     const auto run = [&]() -> QCoro::Task<Outcome> {
+        int status = 0;
         try {
             const auto answer = co_await client.send(request);
+            status = answer->status();
             const QByteArray body = co_await answer->readAll();
-            const Outcome outcome{answer->status(), body};
+            const Outcome outcome{status, body};
             co_return outcome;
         } catch (const HttpError& error) {
-            const Outcome outcome{.failed = true, .timedOut = error.timedOut()};
+            const Outcome outcome{.status = status, .failed = true, .timedOut = error.timedOut()};
             co_return outcome;
         }
     };
@@ -80,8 +83,8 @@ TEST(HttpClient, TellsThatAnAnswerIsLateOrBroken) {
     EXPECT_TRUE(fetch({.url = QUrl(server.url("/short"))}).failed);
     EXPECT_TRUE(fetch({.url = QUrl(server.url("/silent")), .patience = 50ms}).timedOut);
     server.answers["/moved"] = "HTTP/1.1 302 Found\r\nLocation: /silent\r\nContent-Length: 0\r\n\r\n";
-    HttpClient client;
-    EXPECT_THROW(QCoro::waitFor(client.send({.url = QUrl(server.url("/moved")), .patience = 50ms})), HttpError);
+    const Outcome moved = fetch({.url = QUrl(server.url("/moved")), .patience = 50ms});
+    EXPECT_TRUE(moved.timedOut && moved.status == 0);
     server.answers["/stuck"] = server.answers["/short"];
     EXPECT_TRUE(fetch({.url = QUrl(server.url("/stuck")), .longestSilence = 50ms}).timedOut);
     server.server.close();
@@ -140,8 +143,8 @@ TEST(HttpClient, EndsWhatIsUnderWay) {
     const auto isBrokenOff = [](QCoro::Task<QByteArray> piece) -> QCoro::Task<bool> {
         try {
             co_await piece;
-        } catch (const HttpError&) {
-            co_return true;
+        } catch (const HttpError& error) {
+            co_return !error.timedOut();
         }
         co_return false;
     };
@@ -150,11 +153,19 @@ TEST(HttpClient, EndsWhatIsUnderWay) {
     answer.reset();
     EXPECT_TRUE(QCoro::waitFor(std::move(waiting)));
 
-    answer = QCoro::waitFor(client->send({.url = QUrl(server.url("/stuck"))}));
-    EXPECT_EQ(QCoro::waitFor(answer->next()), "half");
-    waiting = isBrokenOff(answer->next());
-    client.reset();
-    EXPECT_TRUE(QCoro::waitFor(std::move(waiting)));
+    const std::function<void()> ends[] = {[&] { client.reset(); },
+                                          [] {  // of the program
+                                              QTimer::singleShot(0, qApp, &QCoreApplication::quit);
+                                              QCoreApplication::exec();
+                                          }};
+    for (const auto& end : ends) {
+        client = std::make_unique<HttpClient>();
+        answer = QCoro::waitFor(client->send({.url = QUrl(server.url("/stuck"))}));
+        EXPECT_EQ(QCoro::waitFor(answer->next()), "half");
+        waiting = isBrokenOff(answer->next());
+        end();
+        EXPECT_TRUE(QCoro::waitFor(std::move(waiting)));
+    }
 }
 
 TEST(HttpClient, KeepsCredentialsWithTheirHostAndOpensOnlyWebAddresses) {

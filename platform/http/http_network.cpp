@@ -1,5 +1,6 @@
 #include "platform/http/http_network.h"
 
+#include <QCoreApplication>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QTimer>
@@ -123,6 +124,9 @@ private:
 HttpNetwork::HttpNetwork() {
     inThread_.moveToThread(&thread_);
     thread_.start();
+    // What is under way when the program quits would run on while its globals go.
+    if (auto* program = QCoreApplication::instance())
+        QObject::connect(program, &QCoreApplication::aboutToQuit, &atEnd_, [this] { stop(); });
 }
 
 HttpNetwork::~HttpNetwork() { stop(); }

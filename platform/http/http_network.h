@@ -59,6 +59,7 @@ private:
 
     QThread thread_;
     QObject inThread_;
+    QObject atEnd_;
     // Of the thread alone.
     std::unique_ptr<QNetworkAccessManager> manager_;
     std::unordered_map<std::shared_ptr<HttpWire>, std::unique_ptr<Transfer>> transfers_;

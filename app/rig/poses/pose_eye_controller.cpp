@@ -139,7 +139,7 @@ void PoseEyeController::select(std::optional<int> poseLayer) {
 }
 
 std::optional<int> PoseEyeController::selectedPoseKeyframe() const {
-    if (!poseLayer_ || !selectedPose_) return std::nullopt;
+    if (!selectedPose_ || poseLayer_ != currentPoseLayer()) return std::nullopt;
     const auto& keyframes = document_.part<PoseKeyframeStore>().keyframesOf(*poseLayer_);
     const auto found = std::ranges::find(keyframes, *selectedPose_, &PoseKeyframe::id);
     return found == keyframes.end() ? std::nullopt : std::optional(int(found - keyframes.begin()));

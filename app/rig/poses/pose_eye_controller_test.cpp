@@ -273,6 +273,17 @@ TEST(PoseEyeController, ALayerStandsInThePoseThatTookItsShape) {
     }
 }
 
+TEST(PoseEyeController, APoseThatWasChosenOnOneHeadIsNoneOfAnother) {
+    constexpr int kBody = 4;
+    HeadRig rig;
+    rig.add(std::make_unique<PoseLayerNode>(LayerFields{.id = kBody, .width = 100, .height = 100}));
+    rig.putCage(kBody);
+    for (const int layer : {kBody, kHead}) rig.controller.addPoseKeyframe(layer, {}, std::nullopt, 0);
+    EXPECT_EQ(rig.controller.selectedPoseKeyframe(), 0);
+    rig.document.selection.select(kBody);
+    EXPECT_EQ(rig.controller.selectedPoseKeyframe(), std::nullopt);
+}
+
 TEST(PoseEyeController, RefusesAnUpdateOntoAnotherPose) {
     HeadRig rig;
     rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 0);

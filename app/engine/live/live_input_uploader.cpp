@@ -241,31 +241,29 @@ std::vector<QPointF> LiveInputUploader::shapeOf(const Cage& cage) {
     const auto& keyframes = document_.part<EyeKeyframeStore>().keyframesOf(layer);
     const auto& queries = document_.part<EyeQueries>();
     const EyeQuery query = looksAhead_ ? EyeQuery() : shownEyesOf(document_, layer);
-    if (isPerformed(layer) && !wearsExpression(layer) && anyFits(keyframes, cage.pointCount()))
+    if (isOfTrainedFace(layer) && anyFits(keyframes, cage.pointCount()))
         return eyeShape(engine_, keyframes, cage.pointCount(), query);
     std::vector<QPointF> shape = cage.ownDeltas();
     if (const ShownShifts::Shift* const moment = document_.part<ShownShifts>().find(layer, cage.id()))
         shape = sumOf(std::move(shape), moment->own);
-    if (keyframes.empty() || queries.stanceOf(layer) == EyeStance::shaped) return shape;
+    if (keyframes.empty() || !queries.addsGaze(layer)) return shape;
     return sumOf(std::move(shape), gazeOn(engine_, document_, cage, query));
 }
 
-bool LiveInputUploader::isPerformed(int layer) const {
-    return !looksAhead_ && document_.part<EyeQueries>().findPerformed(layer);
+bool LiveInputUploader::isOfTrainedFace(int layer) const {
+    return followsTrainedFace_ && !looksAhead_ && document_.part<EyeQueries>().findPerformed(layer);
 }
 
-bool LiveInputUploader::wearsExpression(int layer) const {
-    return !followsTrainedFace_ && document_.part<EyeQueries>().stanceOf(layer) == EyeStance::worn;
+bool LiveInputUploader::isLeftToEyeKeyframes(int layer) const {
+    const bool isPosed = document_.part<EyeQueries>().stanceOf(layer) == EyeStance::posed;
+    return isOfTrainedFace(layer) || (isPosed && !document_.part<ShownShifts>().layers().contains(layer));
 }
 
 /// Has the eye keyframes pose the layer. False where the artist has shaped it, or the model knows other keyframes.
 bool LiveInputUploader::sendEyes(const Cage& cage, Sent& sent) {
     const int layer = cage.layerId();
-    const auto& queries = document_.part<EyeQueries>();
     const auto& keyframes = document_.part<EyeKeyframeStore>();
-    const ShownShifts::Shift* const moment = document_.part<ShownShifts>().find(layer, cage.id());
-    const bool isPosed = queries.stanceOf(layer) == EyeStance::posed && !moment;
-    if (wearsExpression(layer) || (!isPosed && !isPerformed(layer))) return false;
+    if (!isLeftToEyeKeyframes(layer)) return false;
     if (keyframes.generation() != eyeKeyframes_ || !anyFits(keyframes.keyframesOf(layer), cage.pointCount()))
         return false;
     const EyeQuery query = looksAhead_ ? EyeQuery() : shownEyesOf(document_, layer);

@@ -61,8 +61,8 @@ public:
         dirty_ |= followsTrainedFace_ != follows;
         followsTrainedFace_ = follows;
     }
-    /// Whether the layer's eyes have the shape of an expression, whatever their gaze.
-    bool wearsExpression(int layer) const;
+    /// Whether the layer is as its eye keyframes have it, with nothing of anybody else.
+    bool isLeftToEyeKeyframes(int layer) const;
 
 private:
     // What the model was told of one layer; nothing yet where a value is missing.
@@ -92,7 +92,7 @@ private:
     void sendShape(const Cage& cage, Sent& sent);
     std::vector<QPointF> shapeOf(const Cage& cage);
     bool sendEyes(const Cage& cage, Sent& sent);
-    bool isPerformed(int layer) const;
+    bool isOfTrainedFace(int layer) const;
     void holdWhatIsDragged(const Cage& cage);
     std::vector<QPointF> leadOf(int layer, const std::vector<QPointF>& deltas);
     void sendDeparture(const Cage& cage, Sent& sent);

@@ -468,7 +468,7 @@ void LiveRig::forwardLiveDrive(const LiveDriveRequest& drive) {
     wake();
 }
 
-/// Eyes stay as the artist has shaped them until they are asked for a gaze of their own.
+/// The gaze lies on top of what the artist has shaped.
 void LiveRig::driveEyes(const LiveDriveRequest& drive) {
     auto& queries = document_.part<EyeQueries>();
     for (const int layer : document_.part<EyeKeyframeStore>().eyeKeyframeLayerIds()) {
@@ -477,11 +477,11 @@ void LiveRig::driveEyes(const LiveDriveRequest& drive) {
         query.gaze = drive.gaze.value_or(query.gaze);
         if (drive.gaze) queries.perform(layer, query);
         else queries.turnHead(layer, query.head);
-        if (uploader_.wearsExpression(layer)) {
+        if (!queries.addsGaze(layer)) continue;
+        if (!uploader_.isLeftToEyeKeyframes(layer)) {
             uploader_.markDirty();
             continue;
         }
-        if (!queries.findPerformed(layer) && queries.stanceOf(layer) != EyeStance::posed) continue;
         query = shownEyesOf(document_, layer);
         if (with_.engine.bindings().Live_SetEyeQuery(model_->model(), layer, float(query.head.x()),
                                                      float(query.head.y()), float(query.gaze.x()),

@@ -629,7 +629,7 @@ void PoseEyeController::takeEyes(int layer, const std::function<QString(std::vec
             const auto& queries = document_.part<EyeQueries>();
             const Cage& cage = *document_.part<MeshStore>().firstCageOfLayer(layer);
             std::vector<QPointF> deltas = cage.ownDeltas();
-            if (queries.stanceOf(layer) != EyeStance::shaped)
+            if (queries.addsGaze(layer))
                 deltas = sumOf(std::move(deltas),
                                gazeOn(session_.engine.bindings(), document_, cage, shownEyesOf(document_, layer)));
             QString id;

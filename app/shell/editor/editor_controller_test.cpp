@@ -1086,7 +1086,7 @@ TEST(EditorController, EyesLookWithTheHeadThatCarriesThem) {
 }
 
 /// Those of an expression stay with every gaze, and are in no danger.
-TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
+TEST(EditorController, ShapedEyesStayWhileOthersMoveTheGazeAndComeBackWithUndo) {
     TurnedHead studio;
     EditorContext& session = studio.editor.context();
     PoseEyeController& poses = studio.poses;
@@ -1113,7 +1113,6 @@ TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
             studio.edit(studio.eye, {0, -5});
         }
         studio.expectEyeAt({0, -5});
-        const double stays = isWorn ? -5 : 0;  // while others move the gaze
         const std::size_t steps = session.commands.undoList().size();
         look(1, 0);
         studio.expectEyeAt({0, 1});
@@ -1122,16 +1121,16 @@ TEST(EditorController, ShapedEyesStayUntilTheGazeMovesAndComeBackWithUndo) {
         EXPECT_EQ(session.commands.undoList().size(), steps);
 
         applyLiveDrive(session, {.headDirection = QPointF(1, 0), .gaze = QPointF(1, 0)});
-        studio.expectEyeAt({8, 6 + stays});
+        studio.expectEyeAt({8, 1});
         {
             const SessionRestorer atRest = studio.editor.putAtRest();
             expectNear(studio.eyeShift(), {0, -5});
         }
-        studio.expectEyeAt({8, 6 + stays});
+        studio.expectEyeAt({8, 1});
         endLiveDrive(session);
         studio.expectEyeAt({0, -5});
         applyLiveDrive(session, {.gaze = QPointF(1, 0)});
-        studio.expectEyeAt({8, stays});
+        studio.expectEyeAt({8, -5});
         poses.shapeAhead();
         studio.expectEyeAt({0, -5});
         EXPECT_EQ(session.commands.undoList().size(), steps);

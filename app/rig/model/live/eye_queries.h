@@ -50,6 +50,9 @@ public:
         return performed ? *performed : queries_.valueOr(layer, {});
     }
 
+    /// Whether the gaze lies on top of the layer's own shape.
+    bool addsGaze(int layer) const { return findPerformed(layer) || stanceOf(layer) != EyeStance::shaped; }
+
     EyeStance stanceOf(int layer) const { return stances_.valueOr(layer, EyeStance::shaped); }
     void setStance(int layer, EyeStance stance) {
         if (stanceOf(layer) == stance) return;

@@ -34,6 +34,7 @@
 #include "app/rig/keys/rig_input_state.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/expressions/key_package_list.h"
+#include "app/rig/model/live/key_values.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
@@ -178,7 +179,7 @@ public:
     /// A lattice is bent, and its step comes with the next edit.
     bool hasOpenEdit() const { return isBent_ && lattice_->isDeforming(); }
     /// An edit may end that: the picture is another one then.
-    bool looksAtSomething() { return part<LookedAt>().isAny(); }
+    bool looksAtSomething() { return part<LookedAt>().isAny() || isMovedByKeys(); }
     /// Eyes that the artist takes from a performer are hers again, also after undo.
     bool areEyesPerformed() {
         return part<LiveDriveTakers>().isGazeDriven && !part<LiveDriveTakers>().isGazeByHand;
@@ -773,6 +774,11 @@ private:
     }
     /// What is told of it in saved() and seen().
     std::string keyOf(int layer) { return nameOf(layer).toStdString() + " " + std::to_string(layer); }
+    /// Beside keys that are half on, a shape looks otherwise once it is in a keyframe.
+    bool isMovedByKeys() {
+        const KeyPackage* const package = part<RigInputState>().selectedPackage();
+        return package && record<KeyValues>().valueOf(package->id) > 0;
+    }
     const Cage* cageOf(int layer) { return record<MeshStore>().firstCageOfLayer(layer); }
     std::optional<int> selected() { return editor_.context().document.selection.firstId(); }
     std::optional<int> selectedEye() {

@@ -169,6 +169,10 @@ TEST(TurnClient, LetsGoOfAnAddressThatTheServerDoesNotKnowAnyMore) {
             else server.turn.permit({peer});
             server.refuse(code);
             EXPECT_EQ(server.turn.relayed().has_value(), isKept) << code << binds;
+            server.sent.clear();
+            server.clock += 5'000'000;
+            server.turn.tick();
+            EXPECT_EQ(server.countOf(StunType::allocate), isKept ? 0 : 1) << "it asks for another";
         }
     }
 }

@@ -186,7 +186,9 @@ TurnClient::Event TurnClient::onRefusal(const Pending& asked, const StunMessage&
     // Not every server says it with 437 that it doesn't know this address: one that the network has changed meanwhile.
     const bool isOfPeer = asked.message.type == quint16(StunType::createPermission) ||
                           asked.message.type == quint16(StunType::channelBind);
-    if (code == 437 || (code == 400 && isOfPeer)) relayed_.reset();
+    const bool isLost = code == 437 || (code == 400 && isOfPeer);
+    if (isLost && relayed_) allocateAt_ = with_.now() + kReleaseTime;  // not at once: other requests may be refused yet
+    if (isLost) relayed_.reset();
     return Refused{requestName(asked.message.type), code, reason};
 }
 

@@ -376,8 +376,9 @@ public:
     // ---- Head and eyes ----
 
     QString turnHead(int, QPointF to) {
+        const bool isThere = head() == to;  // then it may end nothing; performers leave it looking ahead
         if (!turnTo(to, std::nullopt)) return {};
-        return QStringLiteral("turns the head to %1").arg(text(to));
+        return (isThere ? QStringLiteral("leaves the head at %1") : QStringLiteral("turns the head to %1")).arg(text(to));
     }
     QString tiltHead(int, QPointF to) {
         if (part<LiveDriveTakers>().isHeadTracked()) return {};

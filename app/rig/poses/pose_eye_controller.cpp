@@ -255,7 +255,8 @@ void PoseEyeController::endTurn() {
     if (!beforeTurn_) return;
     Turned before = *std::exchange(beforeTurn_, std::nullopt);
     Turned after = turned();
-    if (!hasLostShapes(document_, before.rig, after.rig)) return;
+    if (!hasTakenShapes(before.rig, after.rig)) return;
+    const bool isLost = hasLostShapes(document_, before.rig, after.rig);
     session_.liveRig.pushEditNow();
     const auto set = [this](const Turned& turned) {
         turnRigTo(session_, turned.rig);
@@ -273,7 +274,7 @@ void PoseEyeController::endTurn() {
     shapeAs(after.rig.shapes);
     session_.commands.push(std::make_unique<ValueChangeCommand<Turned>>(ValueChange<Turned>{
         .before = std::move(before), .after = std::move(after), .setValue = set, .onChanged = [this] { onRestored(); }}));
-    document_.part<MeshNotices>().warning.notify(poseMessages().whatYouShapedWasInNoPose());
+    if (isLost) document_.part<MeshNotices>().warning.notify(poseMessages().whatYouShapedWasInNoPose());
 }
 
 bool PoseEyeController::driveHeadDirection(int poseLayer, QPointF head, double roll) {

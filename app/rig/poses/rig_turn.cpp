@@ -9,6 +9,14 @@
 
 namespace quillo {
 
+namespace {
+
+bool isTaken(const KeptShape& was, const KeptShape& now) {
+    return was.departure != now.departure || (was.eyes != now.eyes && now.eyes == EyeStance::posed);
+}
+
+}  // namespace
+
 RigTurn rigTurnOf(EditorContext& session) {
     DocumentState& document = session.document;
     const auto& manual = session.part<ManualHeadPose>();
@@ -33,14 +41,19 @@ void turnRigTo(EditorContext& session, const RigTurn& turn) {
     for (const auto& [layer, shape] : turn.shapes) setKeptShape(document, layer, shape);
 }
 
+bool hasTakenShapes(const RigTurn& before, const RigTurn& after) {
+    return std::ranges::any_of(before.shapes, [&](const auto& entry) {
+        const KeptShape* const now = after.shapes.get(entry.first);
+        return now && isTaken(entry.second, *now);
+    });
+}
+
 bool hasLostShapes(DocumentState& document, const RigTurn& before, const RigTurn& after) {
     return std::ranges::any_of(before.shapes, [&](const auto& entry) {
         const auto& [layer, was] = entry;
         const KeptShape* const now = after.shapes.get(layer);
-        if (!now) return false;
-        if (was.departure != now->departure) return true;
-        return was.eyes != now->eyes && now->eyes == EyeStance::posed &&
-               !document.part<ExpressionList>().hasShape(layer, was.own);
+        if (!now || !isTaken(was, *now)) return false;
+        return was.departure != now->departure || !document.part<ExpressionList>().hasShape(layer, was.own);
     });
 }
 

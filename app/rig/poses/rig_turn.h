@@ -21,7 +21,9 @@ struct RigTurn {
 RigTurn rigTurnOf(EditorContext& session);
 /// The rig is as it was then.
 void turnRigTo(EditorContext& session, const RigTurn& turn);
-/// Whether something that was shaped, and is in no expression, has gone in between.
+/// Whether something that was shaped has gone in between.
+bool hasTakenShapes(const RigTurn& before, const RigTurn& after);
+/// The same for what is in no expression either.
 bool hasLostShapes(DocumentState& document, const RigTurn& before, const RigTurn& after);
 
 /// For a layer with eye keyframes. Eyes that the artist has shaped stay so until `movesGaze` has them look elsewhere, those

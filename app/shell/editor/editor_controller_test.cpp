@@ -29,6 +29,7 @@
 #include "app/rig/expressions/expression_controller.h"
 #include "app/rig/expressions/mocap_keyframes.h"
 #include "app/rig/ffd/ffd_basis_cache.h"
+#include "app/rig/mesh/mesh_notices.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/expressions/expression_list.h"
 #include "app/rig/model/kernel/pair_list.h"
@@ -1135,10 +1136,13 @@ TEST(EditorController, ShapedEyesStayWhileOthersMoveTheGazeAndComeBackWithUndo) 
         studio.expectEyeAt({0, -5});
         EXPECT_EQ(session.commands.undoList().size(), steps);
 
+        int warnings = 0;
+        const Subscription warned =
+            studio.document.part<MeshNotices>().warning.listen([&](const QString&) { ++warnings; });
         poses.applyEyeKeyframe(studio.eye, studio.document.part<EyeKeyframeStore>().keyframesOf(studio.eye)[1].id);
         studio.expectEyeAt({8, 0});
-        ASSERT_EQ(session.commands.undoList().size(), steps + (isWorn ? 0 : 1));
-        if (isWorn) break;
+        EXPECT_EQ(warnings, isWorn ? 0 : 1);  // the expression still has that shape
+        ASSERT_EQ(session.commands.undoList().size(), steps + 1);
         session.commands.undo();
         studio.expectEyeAt({0, -5});
         session.commands.redo();

@@ -433,8 +433,14 @@ public:
         const int count = layer ? int(record<PoseKeyframeStore>().keyframesOf(*layer).size()) : 0;
         if (count == 0) return {};
         noteKeyframe();
-        poses().applyPoseKeyframe(*layer, which % count);
-        return QStringLiteral("shows head pose %1").arg(which % count + 1);
+        const int index = which % count;
+        const auto& keyframes = record<PoseKeyframeStore>();
+        const PoseDirection* const direction = record<PoseDirectionState>().find(*layer);
+        const PoseKeyframe* const shown = keyframes.findAt(*layer, direction ? direction->direction : QPointF());
+        const bool isThere = shown == &keyframes.keyframesOf(*layer)[std::size_t(index)];
+        poses().applyPoseKeyframe(*layer, index);
+        return (isThere ? QStringLiteral("selects head pose %1, in which it stands") : QStringLiteral("shows head pose %1"))
+            .arg(index + 1);
     }
     QString deletePose(int which, QPointF) {
         const std::optional<int> layer = headWorkedOn();

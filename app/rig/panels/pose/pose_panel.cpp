@@ -110,6 +110,7 @@ void PosePanel::turnHead(ManualHeadPose::Turn turn) {
 }
 
 void PosePanel::pointHead(QPointF direction) {
+    direction = withinPad(direction);
     turnHead({.yaw = direction.x() * kDirectionRadians, .pitch = direction.y() * kDirectionRadians});
 }
 
@@ -238,7 +239,7 @@ View PosePanel::headSection(int layer) {
         .minWidth = kSectionWidth,
         .elastic = true,
         .content = row({pad(say.head(), headPainting(layer), move,
-                            [this](QPointF step) { pointHead(withinPad(head() + step)); },
+                            [this](QPointF step) { pointHead(head() + step); },
                             [this, layer](const PlotPoint& point) { tapHead(layer, point); })
                             .expand(kPadShare),
                         column({alignedSliders(

@@ -86,6 +86,21 @@ TEST(PosePanel, staysAmongTheKeyframesWhileItDrives) {
     EXPECT_NEAR(turned->direction.x(), 0.5, 0.02);
 }
 
+TEST(PosePanel, TheHeadStaysOnThePadWhenThePointerLeavesIt) {
+    Head session;
+    PosePanel panel(session.context);
+    ShownPanel shown(panel, {1000, 360});
+    QWidget* const pad = headPad(panel);
+    const int side = std::min(pad->width(), pad->height());
+    QTest::mousePress(pad, Qt::LeftButton, {}, {side / 2, side / 2});
+    QTest::mouseMove(pad, {2 * side, side / 2});
+    QTest::mouseRelease(pad, Qt::LeftButton, {}, {2 * side, side / 2});
+    shown.settle();
+    shown.press("Add");
+    ASSERT_EQ(session.keyframes().size(), 1u);
+    EXPECT_EQ(session.keyframes()[0].dir.x(), 1);
+}
+
 TEST(PosePanel, DeleteTakesTheMarkThatWasClicked) {
     Head session;
     PosePanel panel(session.context);

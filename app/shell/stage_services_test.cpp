@@ -600,6 +600,11 @@ TEST(LiveState, tellsOfTheFaceWhileTheRigWearsItAndOfClipsThatRunAlready) {
     ada.rig().forgetTrackedFace();
     EXPECT_FALSE(frames()->kernelWeights);
 
+    ada.context().part<MocapController>().setManualFrame({.blendShapes = {{"eyeLookOutRight", 1}}});
+    EXPECT_EQ(frames()->gaze, QPointF()) << "\"Head & Eye\" is off";
+    ada.context().part<TrackerDriveSettings>().setDrivesHead(true);
+    EXPECT_GT(frames()->gaze->x(), 0);
+
     // Another model than the rig has by now was lent: it never gets what that one asks for.
     ada.context().part<LentTraining>().kernel = std::make_shared<const TrainedKernel>();
     const RigFrameSource lent = liveStateOf({.main = &ada}, [&troupe] { return troupe.scene.trackedFace(); });

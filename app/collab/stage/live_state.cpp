@@ -8,6 +8,7 @@
 #include "app/rig/model/live/key_values.h"
 #include "app/rig/training/kernel_trainer.h"
 #include "app/tracker/drive/frame_drive.h"
+#include "app/tracker/drive/live_drive.h"
 
 namespace quillo {
 
@@ -63,7 +64,8 @@ RigFrameSource liveStateOf(const CollabPick& pick, std::function<TrackerFramePtr
         if (!performed && !hasMain) return std::nullopt;
         LiveDriveRequest drive;
         if (performed) {
-            const LiveDriveRequest face = liveDriveFromFrame(*performed);
+            const bool movesHead = !hasMain || trackedParts(rigs.front()->session.context()).head;
+            const LiveDriveRequest face = liveDriveFromFrame(movesHead ? *performed : TrackerFrame());
             drive.headDirection = face.headDirection;
             drive.headRoll = face.headRoll;
             drive.gaze = face.gaze;

@@ -11,7 +11,6 @@
 #include "app/base/guarded.h"
 #include "app/base/log.h"
 #include "app/cloud/client/cloud_error_text.h"
-#include "app/engine/session/live_drive_request.h"
 #include "app/l10n/account_messages.h"
 #include "app/l10n/collab_messages.h"
 #include "app/l10n/common_messages.h"
@@ -78,6 +77,7 @@ void CollabSessionService::attach() {
         refresh();
     });
     scope_.listen(with_.link, [this] { postCandidates(false); });
+    scope_.add(with_.link.greeted.listen([this](const QString& invite) { onGreeting(invite); }));
     scope_.listen(with_.cloud.account(), [this] { onAccountChanged(); });
     schedulePoll();
     refresh();
@@ -566,7 +566,10 @@ void CollabSessionService::syncModels(const QString& key, const QString& label, 
                                       bool isOnHostsStage) {
     const auto found = models_.find(key);
     const bool isSame = found != models_.end() && found->second.deliveries == deliveries;
-    if (isSame && (found->second.failure.isEmpty() || !found->second.retry.hasExpired())) return driveModels(key);
+    if (isSame && (found->second.failure.isEmpty() || !found->second.retry.hasExpired())) {
+        if (!isRefreshWanted_) found->second.isInDoubt = false;  // else the list may be older than the greeting
+        return driveModels(key);
+    }
     dropModels(key);
     const int number = ++lastLoad_;
     models_[key] = {.deliveries = std::move(deliveries), .number = number, .isOnHostsStage = isOnHostsStage};
@@ -621,13 +624,22 @@ Task<> CollabSessionService::loadModels(QString key, QString label, int number) 
 void CollabSessionService::driveModels(const QString& key) {
     const LentModels& models = models_.at(key);
     if (models.isLoading || models.items.empty()) return;
-    RigFrameHandler handler = [this, items = models.items](const LiveDriveRequest& drive) {
+    RigFrameHandler handler = [this, key, items = models.items](LiveDriveRequest drive) {
+        LentModels& driven = models_.at(key);
+        if (driven.isInDoubt) drive.kernelWeights = driven.face;
+        else driven.face = drive.kernelWeights;
         with_.stage.drive(items.front(), drive);
         // Props don't have the face of whom they accompany.
         for (std::size_t i = 1; i < items.size(); ++i) with_.stage.drive(items[i], withoutFace(drive));
     };
     if (models.isOnHostsStage) with_.link.setSourceHandler(key, std::move(handler));
     else with_.link.setGuestHandler(key, std::move(handler));
+}
+
+void CollabSessionService::onGreeting(const QString& invite) {
+    for (auto& [key, models] : models_)
+        if (models.isOnHostsStage || key == invite) models.isInDoubt = true;
+    refresh();
 }
 
 void CollabSessionService::dropModels(const QString& key) {

@@ -7,6 +7,7 @@
 #include "app/cloud/state/qil_cloud_service.h"
 #include "app/collab/session/collab_stage_port.h"
 #include "app/collab/session/hosted_invites.h"
+#include "app/engine/session/live_drive_request.h"
 
 namespace quillo {
 
@@ -72,6 +73,8 @@ private:
         bool isOnHostsStage = false;  // moved by what the host forwards
         QString failure{};       // why they didn't load
         QDeadlineTimer retry{};  // after that
+        std::optional<KernelWeightsRequest> face{};  // as it is shown
+        bool isInDoubt = false;  // another may have been lent: until that is known, this one keeps its face
     };
 
     template <class Action>
@@ -101,6 +104,7 @@ private:
     void syncModels(const QString& key, const QString& label, std::vector<QString> deliveries, bool isOnHostsStage);
     Task<> loadModels(QString key, QString label, int number);
     void driveModels(const QString& key);
+    void onGreeting(const QString& invite);
     void dropModels(const QString& key);
 
     Task<> endLostSessions();

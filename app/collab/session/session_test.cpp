@@ -19,7 +19,8 @@ using testing::SizeIs;
 
 namespace {
 
-/// A stage of names. What is lent is a few bytes; what moves is one value, and a tail that wags since before.
+/// A stage of names. What is lent is a few bytes; what moves is one value, and a tail that wags since before. Faces tell
+/// how often the rig had been lent.
 class PlainStage final : public CollabStagePort {
 public:
     explicit PlainStage(QilCloudService& cloud) : cloud_(cloud) {}
@@ -29,11 +30,12 @@ public:
             .runtime = "a rig", .recipientHandle = recipient, .title = "Rig", .kind = "collab"};
         const auto sent = co_await cloud_.sendDelivery(delivery);
         if (!sent) throw CollabError(cloud_.lastError());
+        ++timesLent_;
         co_return Lent{.delivery = sent->id, .frames = liveState()};
     }
     RigFrameSource liveState() override {
-        return [this, isFirst = true]() mutable {
-            LiveDriveRequest drive;
+        return [this, face = QString::number(timesLent_), isFirst = true]() mutable {
+            LiveDriveRequest drive{.kernelWeights = KernelWeightsRequest{.schemaId = face}};
             drive.parameters.set("smile", smile);
             if (std::exchange(isFirst, false)) drive.clips = {{.clipId = "tail"}};
             return std::optional(drive);
@@ -47,6 +49,7 @@ public:
     void remove(qint64 item) override { items.erase(item); }
     void drive(qint64 item, const LiveDriveRequest& request) override {
         moved[items[item]] = request.parameters.valueOr("smile", 0);
+        if (request.kernelWeights) faces[items[item]][item].insert(request.kernelWeights->schemaId);
         beginLoops(item, request.clips);
     }
     void beginLoops(qint64 item, const std::vector<ClipRequest>& started) override {
@@ -57,10 +60,12 @@ public:
     std::map<qint64, QString> items;
     std::map<QString, double> moved;
     std::map<QString, QString> playing;
+    std::map<QString, std::map<qint64, std::set<QString>>> faces;  // by name and item
 
 private:
     QilCloudService& cloud_;
     qint64 last_ = 0;
+    int timesLent_ = 0;
 };
 
 struct Studio {
@@ -163,6 +168,26 @@ TEST_F(SessionTest, EverybodySeesWhatRanBeforeTheyCame) {
         if (invite.guest.handle == "ada") EXPECT_TRUE(valueOf(host.session.makeCohost(invite)));
     auto& seen = ada.stage.playing;
     EXPECT_TRUE(waitUntil([&] { return seen["@leon"] == "tail" && seen["@mira"] == "tail"; }));
+}
+
+TEST_F(SessionTest, AModelIsNeverGivenTheFacesOfTheOneThatIsLentNext) {
+    meet();
+    Studio ada(service, "ada");
+    EXPECT_TRUE(valueOf(host.session.invite("ada")));
+    EXPECT_TRUE(valueOf(ada.session.accept(ada.invitation())));
+    const std::vector<CollabInviteOut> invites = host.session.outgoing();
+    EXPECT_TRUE(valueOf(host.session.makeCohost(
+        *std::ranges::find(invites, "ada", [](const CollabInviteOut& invite) { return invite.guest.handle; }))));
+    ASSERT_TRUE(waitUntil([&] { return ada.stage.faces["@leon"].size() == 1; }));
+
+    service.inject({.path = "/collab/invites", .method = "GET", .times = 9, .delay = 300ms});
+    EXPECT_TRUE(valueOf(guest.session.lendAgain(guest.session.incoming().at(0))));
+    for (PlainStage* stage : {&host.stage, &ada.stage}) {
+        auto& faces = stage->faces["@leon"];
+        EXPECT_TRUE(waitUntil([&] { return faces.size() == 2; })) << "nobody but the host hears of it from the cloud";
+        EXPECT_THAT(faces.begin()->second, ElementsAre("1"));
+        EXPECT_TRUE(waitUntil([&] { return faces.rbegin()->second.contains("2"); }));
+    }
 }
 
 TEST_F(SessionTest, TellsWhatWentWrongAndLeavesNothingBehind) {

@@ -183,6 +183,7 @@ void CollabService::reset() {
     hostFrames_.clear();
     host_.reset();
     guest_ = {};
+    nextFrames_ = {};
     hostHeard_.reset();
     isWelcomed_ = false;
     status_.clear();
@@ -414,10 +415,11 @@ void CollabService::onMessage(const Json& message, const PeerAddress& from) {
     if (kind != "welcome" && kind != "hb" && kind != "ping" && kind != "pong") return;
     if (peer) peer->lastHeard = now();
     else hostHeard_ = now();
-    if (kind == "welcome" && isHost && !isWelcomed_) {
-        isWelcomed_ = true;
+    if (kind == "welcome" && isHost) {
         helloTimer_.stop();
-        notifyListeners();
+        if (nextFrames_) guest_.frames = std::exchange(nextFrames_, {});
+        if (std::exchange(isWelcomed_, true)) greeted.notify(guest_.invite);
+        else notifyListeners();
     } else if (kind == "ping") {
         send(Json{{"vt", "pong"}, {"t", message.value("t", Json())}}, from);
     } else if (kind == "pong") {
@@ -442,10 +444,19 @@ void CollabService::onHello(const Json& message, const PeerAddress& from) {
     peer->address = from;
     peer->invite = invite;
     if (const QString name = text("name"); !name.isEmpty()) peer->name = name;
-    send(Json{{"vt", "welcome"}}, from);
+    for (const CollabPeer& each : peers_)
+        if (&each == peer || cohosts_.contains(each.invite)) send(Json{{"vt", "welcome"}}, each.address);
     if (isNew && isUuid(invite)) forgetClips(uuidBytes(invite));  // its first frame tells anew
     if (isNew && cohosts_.contains(invite)) sendStartedClips(*peer);
     notifyListeners();
+    greeted.notify(invite);
+}
+
+void CollabService::setGuestFrames(RigFrameSource frames) {
+    nextFrames_ = std::move(frames);
+    hellos_ = 0;
+    sayHello();
+    helloTimer_.start(2500ms);
 }
 
 void CollabService::endAsGuest() {
@@ -544,6 +555,8 @@ void CollabService::setHostFrames(const QString& invite, RigFrameSource frames) 
     if (frames) hostFrames_[invite] = std::move(frames);
     else hostFrames_.erase(invite);
     forgetClips(hostLinkId());  // the first frame tells anew
+    for (const CollabPeer& peer : peers_)
+        if (peer.invite == invite) send(Json{{"vt", "welcome"}}, peer.address);
 }
 
 void CollabService::setGuestHandler(const QString& invite, RigFrameHandler handler) {

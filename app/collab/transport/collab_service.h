@@ -10,6 +10,7 @@
 #include "app/base/cloud_enums.h"
 #include "app/base/json_fwd.h"
 #include "app/base/lifetime_guard.h"
+#include "app/base/signal.h"
 #include "app/base/task.h"
 #include "app/base/timers.h"
 #include "app/collab/messages/frame_rate_meter.h"
@@ -99,9 +100,13 @@ public:
 
     /// The session is over, as somebody else than the host said.
     void endAsGuest();
-    void setGuestFrames(RigFrameSource frames) { guest_.frames = std::move(frames); }
+    /// For a model that was lent since: told as soon as the host has answered another greeting.
+    void setGuestFrames(RigFrameSource frames);
     /// Takes what a rig on the host's stage does, by the hexadecimal name of its link.
     void setSourceHandler(const QString& source, RigFrameHandler handler);
+
+    /// The other side of an invite greets, also once more: what it lent may be another model from now on.
+    Signal<QString> greeted;
 
     // ---- Clips: frames tell only once of each that begins or stops ----
 
@@ -205,6 +210,7 @@ private:
     std::map<LinkId, std::vector<ClipRequest>> started_;
 
     Guest guest_;
+    RigFrameSource nextFrames_;  // from the next welcome on
     std::optional<PeerAddress> host_;
     bool isWelcomed_ = false;
     int hellos_ = 0;

@@ -567,7 +567,7 @@ void CollabSessionService::syncModels(const QString& key, const QString& label, 
     const auto found = models_.find(key);
     const bool isSame = found != models_.end() && found->second.deliveries == deliveries;
     if (isSame && (found->second.failure.isEmpty() || !found->second.retry.hasExpired())) {
-        if (!isRefreshWanted_) found->second.isInDoubt = false;  // else the list may be older than the greeting
+        if (!isRefreshWanted_) found->second.doubt = {};  // else the list may be older than the greeting
         return driveModels(key);
     }
     dropModels(key);
@@ -626,8 +626,8 @@ void CollabSessionService::driveModels(const QString& key) {
     if (models.isLoading || models.items.empty()) return;
     RigFrameHandler handler = [this, key, items = models.items](LiveDriveRequest drive) {
         LentModels& driven = models_.at(key);
-        if (driven.isInDoubt) drive.kernelWeights = driven.face;
-        else driven.face = drive.kernelWeights;
+        if (driven.doubt.hasExpired()) driven.face = drive.kernelWeights;
+        else drive.kernelWeights = driven.face;
         with_.stage.drive(items.front(), drive);
         // Props don't have the face of whom they accompany.
         for (std::size_t i = 1; i < items.size(); ++i) with_.stage.drive(items[i], withoutFace(drive));
@@ -638,7 +638,7 @@ void CollabSessionService::driveModels(const QString& key) {
 
 void CollabSessionService::onGreeting(const QString& invite) {
     for (auto& [key, models] : models_)
-        if (models.isOnHostsStage || key == invite) models.isInDoubt = true;
+        if (models.isOnHostsStage || key == invite) models.doubt = QDeadlineTimer(10s);
     refresh();
 }
 

@@ -74,7 +74,7 @@ private:
         QString failure{};       // why they didn't load
         QDeadlineTimer retry{};  // after that
         std::optional<KernelWeightsRequest> face{};  // as it is shown
-        bool isInDoubt = false;  // another may have been lent: until that is known, this one keeps its face
+        QDeadlineTimer doubt{};  // another may have been lent: while the cloud is asked, this one keeps its face
     };
 
     template <class Action>

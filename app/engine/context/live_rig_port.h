@@ -23,6 +23,8 @@ public:
     virtual void requestFrame() = 0;
     /// An edit was made that must show at once.
     virtual void pushEditNow() = 0;
+    /// Brings the document's cages to where the rig has them at this moment.
+    virtual void bringCages() {}
     /// The document changed in a way that only a new runtime model shows. Bursts are built once.
     virtual void scheduleRebuild() = 0;
     /// The canvas shows the drawing as it was drawn, at once and for as long as the result is kept: for what is drawn

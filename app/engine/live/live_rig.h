@@ -69,6 +69,7 @@ public:
     // LiveRigPort
     void requestFrame() override;
     void pushEditNow() override;
+    void bringCages() override;
     void scheduleRebuild() override;
     PreviewHold holdAtRest() override;
     PreviewHold lookAhead() override;
@@ -92,8 +93,6 @@ public:
 
     /// One frame; `dt` in seconds. The rig's own ticker calls it, as long as something moves.
     void frame(double dt);
-    /// Brings the document's cages to where the rig has them at this moment.
-    void bringCages();
 
     /// Null while there is none. Replaced by each rebuild: keep it for one call only. What drives it here, the rig
     /// may sleep through: see forwardLiveDrive().

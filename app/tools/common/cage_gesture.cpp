@@ -16,8 +16,18 @@
 
 namespace quillo {
 
+namespace {
+
+/// The rig may not have shown yet what was undone just before.
+const std::vector<QPointF>& presentDeltas(EditorContext& context, const Cage& cage) {
+    context.liveRig.bringCages();
+    return cage.controlDeltas();
+}
+
+}  // namespace
+
 CageGesture::CageGesture(EditorContext& context, const Cage& cage)
-    : context_(context), cageId_(cage.id()), before_(cage.controlDeltas()), now_(before_) {
+    : context_(context), cageId_(cage.id()), before_(presentDeltas(context, cage)), now_(before_) {
     const int layer = cage.layerId();
     context.document.part<CanvasGesture>().grabbedLayer = layer;
     if (context.document.part<MeshStore>().firstCageOfLayer(layer)->id() == cageId_)

@@ -626,8 +626,10 @@ public:
     QString playTake(int which, QPointF to) {
         noteOtherHead();
         const TrackerFrame frames[] = {faceTurnedTo({}, which), faceTurnedTo(to, which)};
+        const Recording take(QStringLiteral("take"), QStringLiteral("Take"), {}, frames);
+        record<MocapLibrary>().update([&](TrackerDataSet& data) { data.recordings = {take}; });
         auto& player = part<MocapController>();
-        player.playRecording(Recording(QStringLiteral("take"), QStringLiteral("Take"), {}, frames));
+        player.playRecording(take);
         player.seekToFrame(1);
         show();
         return QStringLiteral("has a take turn the head to %1").arg(text(to));

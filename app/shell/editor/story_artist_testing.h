@@ -36,6 +36,7 @@
 #include "app/rig/model/expressions/key_package_list.h"
 #include "app/rig/model/live/key_values.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/model/poses/carrying_head.h"
 #include "app/rig/model/poses/eye_keyframe_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_keyframe_store.h"
@@ -458,13 +459,15 @@ public:
 
     QString addEyes(int, QPointF) {
         const std::optional<int> eye = selectedEye();
-        if (!eye || !poses().addEyeKeyframe(*eye, gaze(), head(), std::nullopt, 0)) return {};
-        return QStringLiteral("adds an eye keyframe for the gaze %1, head %2").arg(text(gaze()), text(head()));
+        const QPointF head = eye ? headOf(*eye) : QPointF();
+        if (!eye || !poses().addEyeKeyframe(*eye, gaze(), head, std::nullopt, 0)) return {};
+        return QStringLiteral("adds an eye keyframe for the gaze %1, head %2").arg(text(gaze()), text(head));
     }
     QString updateEyes(int, QPointF) {
         const std::optional<int> eye = selectedEye();
-        if (!eye || !poses().updateEyeKeyframe(*eye, gaze(), head(), 0)) return {};
-        return QStringLiteral("updates the eye keyframe for the gaze %1, head %2").arg(text(gaze()), text(head()));
+        const QPointF head = eye ? headOf(*eye) : QPointF();
+        if (!eye || !poses().updateEyeKeyframe(*eye, gaze(), head, 0)) return {};
+        return QStringLiteral("updates the eye keyframe for the gaze %1, head %2").arg(text(gaze()), text(head));
     }
     QString showEyes(int which, QPointF) {
         const std::optional<int> eye = selectedEye();
@@ -863,6 +866,10 @@ private:
     /// As the pads show them.
     QPointF head() {
         return QPointF(part<ManualHeadPose>().angles().yaw, part<ManualHeadPose>().angles().pitch) / kDirectionRadians;
+    }
+    QPointF headOf(int eye) {
+        const PoseDirection* const carrying = headCarrying(editor_.context().document, eye);
+        return carrying ? carrying->direction : head();
     }
     double roll() {
         const double radians = part<LiveDriveTakers>().isHeadTracked() ? part<ManualHeadPose>().ownRoll()

@@ -29,6 +29,7 @@
 #include "app/tools/rulers/canvas_rulers.h"
 #include "app/tools/rulers/mirror_toggle.h"
 #include "app/tracker/drive/live_drive.h"
+#include "app/tracker/playback/mocap_bridge.h"
 
 namespace quillo {
 
@@ -211,7 +212,8 @@ void CanvasHost::mousePressEvent(QMouseEvent* event) {
             editor_->pointer().pressSecondary(pointer.position);
         } else {
             const bool movesView = pointer.action == AppAction::panCanvas || pointer.action == AppAction::zoomCanvas;
-            if (!movesView) resetTrackerDrivenExpressions(editor_->context());
+            const bool isOnAir = editor_->context().part<MocapBridge>().isBlocked();
+            if (!movesView && !isOnAir) resetTrackerDrivenExpressions(editor_->context());
             editor_->pointer().press(pointer);
         }
     });

@@ -9,6 +9,7 @@
 #include "app/base/files.h"
 #include "app/engine/context/canvas_gesture.h"
 #include "app/engine/context/canvas_guides.h"
+#include "app/engine/context/looked_at.h"
 #include "app/rig/keys/rig_input_state.h"
 #include "app/rig/model/expressions/key_package_list.h"
 #include "app/settings/assets/asset_path_testing.h"
@@ -16,6 +17,8 @@
 #include "app/settings/theme/theme_tokens.h"
 #include "app/shell/editor/editor_testing.h"
 #include "app/shell/screen/pointer_action.h"
+#include "app/tracker/drive/live_drive.h"
+#include "app/tracker/playback/mocap_bridge.h"
 #include "app/ui/kit/text.h"
 
 namespace quillo {
@@ -76,6 +79,17 @@ TEST_F(CanvasHostTest, GivesTheMouseToTheKeysThatSteerTheRig) {
     keys.keyUp("j");
     moveTo({400, 100});
     EXPECT_EQ(keys.directionOf("look"), QPointF());
+}
+
+TEST_F(CanvasHostTest, LeavesThePerformersFaceToAnAudience) {
+    bool isOnAir = true;
+    context.part<MocapBridge>().isBlocked = [&] { return isOnAir; };
+    applyLiveDrive(context, {.expressions = {{"smile", 1}}});
+    QTest::mouseClick(&host, Qt::LeftButton, {}, {300, 300});
+    EXPECT_TRUE(context.part<LookedAt>().isAny());
+    isOnAir = false;
+    QTest::mouseClick(&host, Qt::LeftButton, {}, {300, 300});
+    EXPECT_FALSE(context.part<LookedAt>().isAny());
 }
 
 TEST_F(CanvasHostTest, TakesADragBackWhenItIsHidden) {

@@ -30,7 +30,7 @@ MocapBridge::MocapBridge(EditorContext& session)
           [this] { mocap_.followLibrary(session_.document.part<MocapLibrary>()); })) {
     auto& release = session.part<TrackerRelease>();
     release.release = [this] { resetTrackerDrivenExpressions(session_); };
-    release.resume = [this] { isBlocked && isBlocked() ? moveAgain() : passOn(mocap_.currentFrame()); };
+    release.resume = [this] { isBlocked() ? moveAgain() : passOn(mocap_.currentFrame()); };
 }
 
 void MocapBridge::follow() {
@@ -40,7 +40,7 @@ void MocapBridge::follow() {
 
 void MocapBridge::passOn(const TrackerFramePtr& frame, bool isNew) {
     frames.notify(frame);
-    if (isBlocked && isBlocked()) return;
+    if (isBlocked()) return;
     if (*frame == TrackerFrame()) return endLiveDrive(session_);
 
     const auto& takers = session_.part<LiveDriveTakers>();

@@ -19,7 +19,7 @@ public:
 
     Signal<TrackerFramePtr> frames;
     /// Whether the stage moves the rig at this moment.
-    std::function<bool()> isBlocked{};
+    std::function<bool()> isBlocked = [] { return false; };
     /// Has the stage show its face again, which the rig gave back for a moment.
     std::function<void()> moveAgain{};
 

@@ -23,6 +23,7 @@ struct LiveModelInputs {
     qint64 poseKeyframes = 0;
     qint64 eyeKeyframes = 0;
     std::vector<PhysicsChunk> physics{};
+    int training = 0;  // KernelWeightsRequest::training of the weights that the model takes
 };
 
 LiveModelInputs liveInputsOf(const std::vector<RuntimeChunk>& chunks);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -34,6 +35,8 @@ public:
     void endAll();
 
     bool isAny() const { return !looks_.empty(); }
+    /// Whether this owner shows something.
+    bool isShown(const void* owner) const { return std::ranges::find(looks_, owner, &Entry::owner) != looks_.end(); }
     /// Gives everything back until the last copy of the result is gone, but for what this owner shows.
     [[nodiscard]] std::shared_ptr<const void> putAside(const void* except = nullptr);
 

@@ -250,6 +250,7 @@ Task<bool> LiveRig::rebuildModel(bool force) {
         const int forces = building_.forcesAsked;
         if (model_ && forces == building_.forcesDone && made->structureHash == building_.hash && document == building_.document) {
             uploader_.knowEyes(made->inputs);
+            followTraining(made->inputs.training);
             wake();
             logOnce({});
             co_return true;
@@ -315,6 +316,7 @@ void LiveRig::switchModel(std::unique_ptr<LiveModelSession> session, const LiveM
     } else {
         playRunningClips();
     }
+    followTraining(inputs.training);
 
     // Painted from now on, the model has to stand where the last one stood.
     runGuarded("LiveRig: first frame", [this] {
@@ -325,6 +327,12 @@ void LiveRig::switchModel(std::unique_ptr<LiveModelSession> session, const LiveM
     status_.setModel(model_.get());
     if (with_.budget) with_.budget->enforce();
     notifyListeners();
+}
+
+/// The face that the rig wears may have waited for a model that takes it.
+void LiveRig::followTraining(int training) {
+    building_.training = training;
+    if (trackedFace_ && isForModel(*trackedFace_)) model_->applyDriveRequest({.kernelWeights = trackedFace_});
 }
 
 void LiveRig::playRunningClips() {
@@ -457,8 +465,14 @@ bool LiveRig::driveParameters() {
 
 void LiveRig::forwardLiveDrive(const LiveDriveRequest& drive) {
     if (!model_) return;
-    model_->applyDriveRequest(drive);
     if (drive.kernelWeights) trackedFace_ = drive.kernelWeights;
+    if (!drive.kernelWeights || isForModel(*drive.kernelWeights)) {
+        model_->applyDriveRequest(drive);
+    } else {  // until the next model is there, this one keeps the face that it has
+        LiveDriveRequest withoutWeights = drive;
+        withoutWeights.kernelWeights.reset();
+        model_->applyDriveRequest(withoutWeights);
+    }
     if (drive.kernelSample || drive.kernelWeights) uploader_.followTrainedFace(true);
     if (drive.headDirection || drive.gaze) {
         const QScopedValueRollback updating(inUpdate_, true);

@@ -132,6 +132,11 @@ private:
     bool isCurrent(int generation) const { return generation == building_.generation && isAttached() && !disposed_; }
     void switchModel(std::unique_ptr<LiveModelSession> session, const LiveModelInputs& inputs);
     void playRunningClips();
+    void followTraining(int training);
+    /// Not those of another training than the model's.
+    bool isForModel(const KernelWeightsRequest& weights) const {
+        return weights.training == 0 || weights.training == building_.training;
+    }
     void retire(std::unique_ptr<LiveModelSession> session);
     void logOnce(const QString& error);
 
@@ -166,6 +171,7 @@ private:
     struct Building {
         quint64 hash = 0;       // of the model's structure
         int document = 0;       // LayerModel::documentRevision() that the model shows
+        int training = 0;       // LiveModelInputs::training of the model
         int askedDocument = 0;  // the same of the last rebuild
         int generation = 0;     // rises with each rebuild and with the last detach: what was begun before counts no longer
         int requests = 0;

@@ -31,6 +31,7 @@ struct KernelWeightsRequest {
     QString schemaId{};
     std::vector<float> features{};
     std::vector<std::vector<float>> regionWeights{};  // for each region, one weight per trained keyframe
+    int training = 0;                                 // whose regions and keyframes these are; 0 when nobody tells
 };
 
 /// Everything that drives a live model from outside its document. What is not set stays as it is.

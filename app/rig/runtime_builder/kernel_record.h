@@ -34,6 +34,7 @@ struct TrainedKernel {
     std::vector<Keyframe> keyframes{};
     std::vector<float> fit{};
     bool transitions = false;
+    int training = 0;  // KernelWeightsRequest::training of the weights that it takes
 };
 
 /// The offsets of the layout's layers one after another, as the engine takes them; none when the target doesn't fit the

@@ -86,10 +86,12 @@ QByteArray writeExport(std::vector<RuntimeChunk> chunks) {
 Task<std::optional<RuntimeModelBytes>> RuntimeModelBuilder::buildLive() {
     if (!document_.layers.document()) co_return std::nullopt;
     const std::function<bool()> isStillOpen = watchDocument();
-    std::vector<RuntimeChunk> chunks = buildRuntimeChunks({}, false);  // the live rig gets the departures apart
+    const std::optional<TrainedKernel> kernel = trainedKernel();
+    std::vector<RuntimeChunk> chunks = buildRuntimeChunks({}, kernel, false);  // the live rig gets the departures apart
     RuntimeModelBytes model{.inputs = liveInputsOf(chunks)};
     model.inputs.poseKeyframes = document_.part<PoseKeyframeStore>().generation();
     model.inputs.eyeKeyframes = document_.part<EyeKeyframeStore>().generation();
+    if (kernel) model.inputs.training = kernel->training;
     Task<RuntimeBlob> writing = buildRuntimeBlob(std::move(chunks));
     const RuntimeBlob blob = co_await writing;
     if (!isStillOpen()) co_return std::nullopt;
@@ -106,7 +108,7 @@ Task<std::optional<QByteArray>> RuntimeModelBuilder::buildExport() {
     std::optional<LayerPayloads> payloads = co_await std::move(gathering);
     if (!payloads) co_return std::nullopt;
     std::shared_ptr<const void> aside = putAside();
-    std::vector<RuntimeChunk> chunks = buildRuntimeChunks(*payloads, true);
+    std::vector<RuntimeChunk> chunks = buildRuntimeChunks(*payloads, trainedKernel(), true);
     aside.reset();
     payloads.reset();
     Task<QByteArray> writing = runInBackground(writeExport, std::move(chunks));
@@ -120,7 +122,9 @@ void RuntimeModelBuilder::dispose() {
     bindings_.clear();
 }
 
-std::vector<RuntimeChunk> RuntimeModelBuilder::buildRuntimeChunks(const LayerPayloads& payloads, bool withDepartures) {
+std::vector<RuntimeChunk> RuntimeModelBuilder::buildRuntimeChunks(const LayerPayloads& payloads,
+                                                                  const std::optional<TrainedKernel>& kernel,
+                                                                  bool withDepartures) {
     const std::vector<LayerChunk> layers = collectLayerRecords(document_, pixels_, payloads);
     const LayerDocument& tree = *document_.layers.document();
 
@@ -138,7 +142,7 @@ std::vector<RuntimeChunk> RuntimeModelBuilder::buildRuntimeChunks(const LayerPay
     append(chunks, expressionRecords(document_));
     append(chunks, parameterRecords(document_.part<KeyPackageList>()));
     append(chunks, clipRecords(document_, layers));
-    if (const auto kernel = trainedKernel ? trainedKernel() : std::nullopt)
+    if (kernel)
         if (auto record = kernelRecord(*kernel, document_.part<KernelRegionSet>()))
             chunks.push_back(std::move(*record));
     append(chunks, eyePoseRecords(document_.part<EyeKeyframeStore>(), layers));

@@ -23,8 +23,8 @@ public:
                         FfdBasisCache& bases)
         : document_(document), pixels_(pixels), bases_(bases), bindings_(document, session) {}
 
-    /// Asked at each build; models have no kernel while it is unset or gives none.
-    std::function<std::optional<TrainedKernel>()> trainedKernel;
+    /// Asked at each build; models have no kernel while it gives none.
+    std::function<std::optional<TrainedKernel>()> trainedKernel = [] { return std::nullopt; };
     /// Puts aside what is only looked at, until the last copy of the result is gone.
     std::function<std::shared_ptr<const void>()> putAside = [] { return nullptr; };
 
@@ -39,7 +39,8 @@ public:
     void dispose() override;
 
 private:
-    std::vector<RuntimeChunk> buildRuntimeChunks(const LayerPayloads& payloads, bool withDepartures);
+    std::vector<RuntimeChunk> buildRuntimeChunks(const LayerPayloads& payloads,
+                                                 const std::optional<TrainedKernel>& kernel, bool withDepartures);
     /// None when another document was opened meanwhile.
     Task<std::optional<LayerPayloads>> gatherPayloads();
     void refuseLostPictures() const;

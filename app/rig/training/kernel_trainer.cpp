@@ -301,6 +301,7 @@ bool KernelTrainer::install(const std::shared_ptr<const Training>& training) {
         ++revision_;
         uploadTransitions();
         session_.liveRig.scheduleRebuild();
+        renewTrackedFace(session_);
     }
     const TrainedKernel& kernel = training->kernel;
     auto& saved = document_.part<SavedKernelFit>();
@@ -359,6 +360,7 @@ std::optional<TrainedKernel> KernelTrainer::forModels() const {
     if (!training_) return std::nullopt;
     TrainedKernel kernel = training_->forPresentCages(document_);
     kernel.transitions = transitionsEnabled_;
+    kernel.training = revision_;
     return kernel.layout.empty() ? std::nullopt : std::optional(std::move(kernel));
 }
 
@@ -377,7 +379,9 @@ std::optional<KernelWeightsRequest> KernelTrainer::predictLiveWeights(const Kern
     forgetAnswer();
     if (!fits(face)) return std::nullopt;
     answer_ = answers_.weightsFor(training_->kernel, face);
-    if (answer_) similarities_ = predictedSimilarities();
+    if (!answer_) return std::nullopt;
+    answer_->training = revision_;
+    similarities_ = predictedSimilarities();
     return answer_;
 }
 

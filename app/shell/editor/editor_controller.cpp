@@ -231,7 +231,7 @@ void EditorController::dispose() {
 
     ticker_.dispose();
     tools_.dispose();
-    models_.trainedKernel = {};
+    models_.trainedKernel = [] { return std::nullopt; };
     context_.parts.dispose();
     rig_.dispose();
     lifecycle_.dispose();

@@ -50,6 +50,7 @@
 #include "app/tools/mesh/mesh_tool.h"
 #include "app/tracker/drive/frame_drive.h"
 #include "app/tracker/drive/live_drive.h"
+#include "app/tracker/drive/tracker_drive_settings.h"
 #include "app/tracker/playback/mocap_bridge.h"
 #include "app/tracker/playback/mocap_controller.h"
 #include "native/imaging/psd/psd_writer_testing.h"
@@ -678,26 +679,56 @@ TEST(EditorController, LeavesTheTrackedFaceOutOfFiles) {
     expectNear(studio.eyeDelta(), {0, 0});
 }
 
-TEST(EditorController, AFigureThatWasLentPerformsOnWhileItsRigIsTrainedAnew) {
-    RiddenEye studio;
-    EditorContext& session = studio.editor.context();
-    auto& trainer = session.part<KernelTrainer>();
-    studio.document.part<SavedKernelFit>().schema = {.source = "arkit", .features = {"jawOpen"}, .cloudPoints = 1};
-    const auto faceOf = [](int look, double way = 0) {
-        return TrackerFrame{.blendShapes = {{"jawOpen", look / 4.0 + way}}, .points = {{look + way, 0, 1}}};
-    };
-    const auto learn = [&](std::initializer_list<int> looks) {
+/// It has learned a face's looks, numbered by how far the jaw is open.
+struct LearnedFace : RiddenEye {
+    LearnedFace() {
+        document.part<SavedKernelFit>().schema = {.source = "arkit", .features = {"jawOpen"}, .cloudPoints = 1};
+        learn({0, 1, 2, 3});
+    }
+    static TrackerFrame faceOf(int look, double way = 0) {
+        return {.blendShapes = {{"jawOpen", look / 4.0 + way}}, .points = {{look + way, 0, 1}}};
+    }
+    void learn(std::initializer_list<int> looks) {
         for (const int look : looks) {
-            studio.edit(studio.eye, {5, 0});
-            const QString expression = session.part<ExpressionController>().createNamed();
-            for (const double way : {0.0, 0.05})
-                studio.document.part<PairList>().add(
-                    {.mocapId = captureMocapKeyframe(session, faceOf(look, way), {}), .exprId = expression});
+            edit(eye, {5, 0});
+            pair(look, session.part<ExpressionController>().createNamed());
         }
-        return trainer.buildRegions() && valueOf(trainer.train()) && valueOf(studio.editor.rig().rebuildModel(true));
-    };
-    ASSERT_TRUE(learn({0, 1, 2, 3})) << trainer.status().toStdString();
+        train();
+    }
+    void pair(int look, const QString& expression) {
+        for (const double way : {0.0, 0.05})
+            document.part<PairList>().add(
+                {.mocapId = captureMocapKeyframe(session, faceOf(look, way), {}), .exprId = expression});
+    }
+    void train() {
+        EXPECT_TRUE(trainer.buildRegions() && valueOf(trainer.train())) << trainer.status().toStdString();
+        EXPECT_TRUE(valueOf(editor.rig().rebuildModel(true)));
+    }
+    EditorContext& session = editor.context();
+    KernelTrainer& trainer = session.part<KernelTrainer>();
+};
 
+TEST(EditorController, AFaceIsSeenAsEachModelLearnedIt) {
+    LearnedFace studio;
+    studio.session.part<MocapBridge>();
+    studio.session.part<TrackerDriveSettings>().setDrivesExpressions(true);
+    studio.session.part<MocapController>().setManualFrame(LearnedFace::faceOf(0));
+    studio.show();
+    const QPointF shown = studio.eyeShift();
+    EXPECT_LT(shown.x(), 10) << "not as it was sculpted last";
+
+    studio.pair(5, studio.document.part<ExpressionList>().expressions().front().id);
+    studio.train();
+    expectNear(studio.eyeShift(), shown);
+    studio.session.commands.undo();
+    EXPECT_TRUE(valueOf(studio.editor.rig().rebuildModel(true)));
+    expectNear(studio.eyeShift(), shown);
+}
+
+TEST(EditorController, AFigureThatWasLentPerformsOnWhileItsRigIsTrainedAnew) {
+    LearnedFace studio;
+    EditorContext& session = studio.session;
+    KernelTrainer& trainer = studio.trainer;
     const QByteArray lent = *valueOf(studio.editor.models().buildExport());
     const auto* const bytes = reinterpret_cast<const std::uint8_t*>(lent.constData());
     const EngineBindings& engine = builtEngine().engine;
@@ -707,8 +738,8 @@ TEST(EditorController, AFigureThatWasLentPerformsOnWhileItsRigIsTrainedAnew) {
     session.part<LentTraining>().kernel = trainer.fit();
     const RigFrameSource frames = liveStateOf({.main = &studio.editor}, [&] { return session.part<MocapController>().currentFrame(); });
     const auto seenByPartner = [&](int look) {
-        session.part<MocapController>().setManualFrame(faceOf(look));
-        applyLiveDrive(session, liveDriveFromFrame(faceOf(look), trainer.schema()));
+        session.part<MocapController>().setManualFrame(LearnedFace::faceOf(look));
+        applyLiveDrive(session, liveDriveFromFrame(LearnedFace::faceOf(look), trainer.schema()));
         partner.applyDriveRequest(*frames());
         for (int i = 0; i < 30; ++i) partner.updateNow(0.05f);
         double sum = 0;
@@ -717,7 +748,7 @@ TEST(EditorController, AFigureThatWasLentPerformsOnWhileItsRigIsTrainedAnew) {
     };
     const double first = seenByPartner(0), last = seenByPartner(3);
     EXPECT_GT(last, first + 5);
-    ASSERT_TRUE(learn({5, 6}));
+    studio.learn({5, 6});
     EXPECT_NEAR(seenByPartner(0), first, 0.1);
     EXPECT_NEAR(seenByPartner(3), last, 0.1);
 }

@@ -73,6 +73,10 @@ void endLiveDrive(EditorContext& session, LiveDriveParts parts) {
     if (takers.headLooksAhead) takers.headLooksAhead();
 }
 
+void renewTrackedFace(EditorContext& session) {
+    if (session.part<LookedAt>().isShown(&session.part<LiveDriveTakers>())) session.part<TrackerRelease>().resume();
+}
+
 void resetTrackerDrivenExpressions(EditorContext& session) {
     session.part<LookedAt>().end(&session.part<LiveDriveTakers>());
 }

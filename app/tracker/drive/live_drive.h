@@ -66,6 +66,9 @@ void applyLiveDrive(EditorContext& session, const LiveDriveRequest& drive, LiveD
 /// Gives back what was driven: the head looks ahead, the face rests. Nothing for what nobody drove.
 void endLiveDrive(EditorContext& session, LiveDriveParts parts = {});
 
+/// For who has changed what the rig makes of a tracked face: the one that it wears is shown anew.
+void renewTrackedFace(EditorContext& session);
+
 /// Gives the session's expressions back to it when no tracker drives it any more.
 void resetTrackerDrivenExpressions(EditorContext& session);
 

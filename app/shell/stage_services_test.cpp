@@ -605,6 +605,10 @@ TEST(LiveState, tellsOfTheFaceWhileTheRigWearsItAndOfClipsThatRunAlready) {
     ada.context().part<TrackerDriveSettings>().setDrivesHead(true);
     EXPECT_GT(frames()->gaze->x(), 0);
 
+    const RigFrameSource besideNone =
+        liveStateOf({.main = &ada}, [&troupe] { return troupe.scene.trackedFace(); }, [] { return false; });
+    EXPECT_GT(besideNone()->gaze->x(), 0) << "while a document is being opened, or an empty tab is in front";
+
     // Another model than the rig has by now was lent: it never gets what that one asks for.
     ada.context().part<LentTraining>().kernel = std::make_shared<const TrainedKernel>();
     const RigFrameSource lent = liveStateOf({.main = &ada}, [&troupe] { return troupe.scene.trackedFace(); });

@@ -72,7 +72,8 @@ CollabPick CollabLender::pick() const {
 }
 
 RigFrameSource CollabLender::liveStateOf(const CollabPick& pick) const {
-    return quillo::liveStateOf(pick, [this] { return with_.documents.front() ? with_.stage.trackedFace() : nullptr; });
+    return quillo::liveStateOf(
+        pick, [this] { return with_.stage.trackedFace(); }, [this] { return with_.documents.front() != nullptr; });
 }
 
 RigFrameSource CollabLender::snapshotProvider() const {

@@ -35,14 +35,14 @@ struct BroughtRig {
     }
 
     /// The face that the rig wears, as the model asks for it that was lent: it may have been trained anew since.
-    std::optional<KernelWeightsRequest> face(const TrackerFrame* performed) {
+    std::optional<KernelWeightsRequest> face(const TrackerFrame& performed) {
         EditorContext& context = session.context();
         const auto& worn = context.part<LiveRig>().trackedFace();
         if (!lent) lent = context.part<LentTraining>();
         if (!worn || !lent->kernel || *lent->kernel == context.part<KernelTrainer>().fit()) return worn;
-        if (!performed || !*lent->kernel) return std::nullopt;
+        if (!*lent->kernel) return std::nullopt;
         if (!kept) kept = std::make_unique<KeptKernel>(context, *lent->kernel);
-        return kept->weightsFor(kernelSampleFromFrame(*performed, kept->kernel().schema));
+        return kept->weightsFor(kernelSampleFromFrame(performed, kept->kernel().schema));
     }
 
     EditorSession& session;
@@ -55,22 +55,17 @@ struct BroughtRig {
 
 }  // namespace
 
-RigFrameSource liveStateOf(const CollabPick& pick, std::function<TrackerFramePtr()> tracked) {
+RigFrameSource liveStateOf(const CollabPick& pick, std::function<TrackerFramePtr()> tracked,
+                           std::function<bool()> hasFront) {
     std::vector<std::shared_ptr<BroughtRig>> rigs{std::make_shared<BroughtRig>(*pick.main)};
     for (EditorSession* prop : pick.props) rigs.push_back(std::make_shared<BroughtRig>(*prop));
-    return [rigs, tracked]() -> std::optional<LiveDriveRequest> {
-        const TrackerFramePtr performed = tracked();
+    return [rigs, tracked, hasFront]() -> std::optional<LiveDriveRequest> {
         const bool hasMain = rigs.front()->isLive();
-        if (!performed && !hasMain) return std::nullopt;
-        LiveDriveRequest drive;
-        if (performed) {
-            const bool movesHead = !hasMain || trackedParts(rigs.front()->session.context()).head;
-            const LiveDriveRequest face = liveDriveFromFrame(movesHead ? *performed : TrackerFrame());
-            drive.headDirection = face.headDirection;
-            drive.headRoll = face.headRoll;
-            drive.gaze = face.gaze;
-        }
-        if (hasMain) drive.kernelWeights = rigs.front()->face(performed.get());
+        if (!hasMain && !hasFront()) return std::nullopt;
+        const TrackerFramePtr performed = tracked();
+        const bool movesHead = !hasMain || trackedParts(rigs.front()->session.context()).head;
+        LiveDriveRequest drive = liveDriveFromFrame(movesHead ? *performed : TrackerFrame());
+        if (hasMain) drive.kernelWeights = rigs.front()->face(*performed);
         for (const auto& rig : rigs)
             if (rig->isLive()) rig->addTo(drive);
         return drive;

@@ -26,7 +26,9 @@ struct LentTraining {
 };
 
 /// Tells how a pick moves, one snapshot a call. Documents that were closed meanwhile are left out. `tracked` gives
-/// the face that the artist performs with, null for none.
-RigFrameSource liveStateOf(const CollabPick& pick, std::function<TrackerFramePtr()> tracked);
+/// the face that the artist performs with. There is nothing to tell once the main rig is closed and no other document
+/// is in front.
+RigFrameSource liveStateOf(const CollabPick& pick, std::function<TrackerFramePtr()> tracked,
+                           std::function<bool()> hasFront = [] { return true; });
 
 }  // namespace quillo

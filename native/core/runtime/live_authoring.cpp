@@ -176,6 +176,7 @@ bool RuntimeModel::setEyeQuery(LayerId id, float headX, float headY, float gazeX
         eyes.gazeY = gazeY;
         eyes.ownQuery = eyes.dirty = true;
         eyes.disabled = false;
+        findLayer(id)->reshaped = true;
     }
     return found;
 }

@@ -535,6 +535,7 @@ TEST(Frame, AMemberShowsItsOwnShapeWhileTheArtistHoldsItsCage) {
     rig.layers = {squareLayer(1, "eyes", 8, 8, 8), squareLayer(2, "iris", 10, 10, 4)};
     rig.memberBindings = {memberBinding(rig.layers[0], rig.layers[1])};
     rig.bases = {{1, shift(2, 1)}};
+    rig.eyeSets = {{2, {{0, 0, 0, 0, shift(0, 0)}, {0, 0, 1, 0, shift(4, 0)}}}};
     Running model(rig);
     const auto expectNow = [&](float x, float y, const char* when) {
         model.update(kFrame);
@@ -552,8 +553,10 @@ TEST(Frame, AMemberShowsItsOwnShapeWhileTheArtistHoldsItsCage) {
     expectNow(3, 1, "let go");
     model.setAuthoredCage(2, shift(0, 5));
     expectNow(3, 1, "undone");
+    model.setEyeQuery(2, 0, 0, 1, 0);
+    expectNow(3, 1, "looks aside");
     model.setAuthoredCage(1, shift(0, 0));
-    expectNow(0, 5, "its unified layer is as it was drawn");
+    expectNow(4, 0, "its unified layer is as it was drawn");
 }
 
 // --- Physics --------------------------------------------------------------------------------------

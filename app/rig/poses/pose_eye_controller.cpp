@@ -169,13 +169,8 @@ void PoseEyeController::selectEyeKeyframe(std::optional<QString> keyframeId) {
 
 // ---- Turning the rig ----
 
-bool PoseEyeController::hasFittingPose(int poseLayer) const {
-    const Cage* const cage = document_.part<MeshStore>().firstCageOfLayer(poseLayer);
-    return cage && anyFits(document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount());
-}
-
 bool PoseEyeController::setDirection(int poseLayer, PoseDirection direction) {
-    if (!hasFittingPose(poseLayer)) {
+    if (!canBeTurned(document_, poseLayer)) {
         latecomers_.set(poseLayer, std::nullopt);
         return false;
     }
@@ -210,7 +205,7 @@ void PoseEyeController::turnLatecomers() {
 
     const PoseDirection pads = padsDirection();
     for (const auto& [layer, before] : OrderedMap(latecomers_)) {
-        const bool isHead = hasFittingPose(layer);
+        const bool isHead = canBeTurned(document_, layer);
         if (!isHead && !isTurnedEye(layer)) continue;
         if (!latecomers_.erase(layer)) continue;  // turning the one before has told of changes, too
         if (!isHead) document_.part<EyeQueries>().set(layer, {pads.direction, head_.gaze()});
@@ -329,7 +324,7 @@ void PoseEyeController::shapeAhead() {
     for (const int layer : riddenPoseLayers()) {
         // What no keyframe has for a head ahead is left as it was drawn until somebody turns it.
         const bool isPosed = directions.find(layer) || document_.part<PoseKeyframeStore>().findAt(layer, {});
-        if (isPosed && hasFittingPose(layer)) directions.set(layer, pads);
+        if (isPosed && canBeTurned(document_, layer)) directions.set(layer, pads);
     }
     for (const int layer : turnedEyes()) document_.part<EyeQueries>().set(layer, {pads.direction, head_.gaze()});
     session_.liveRig.pushEditNow();

@@ -120,7 +120,6 @@ private:
     void selectEyeKeyframe(std::optional<QString> keyframeId);
     bool setDirection(int poseLayer, PoseDirection direction);
     void bringUp(int poseLayer, PoseDirection direction);
-    bool hasFittingPose(int poseLayer) const;
     void turnLatecomers();
     void turnCage(int poseLayer, PoseDirection direction);
     PoseDirection padsDirection() const;

@@ -1115,6 +1115,9 @@ TEST(EditorController, EyesLookWithTheHeadThatCarriesThem) {
     studio.expectEyeAt({0, 0});
     studio.poses.applyEyeKeyframe(studio.eye, studio.document.part<EyeKeyframeStore>().keyframesOf(studio.eye)[1].id);
     studio.expectEyeAt({8, 6});
+    studio.document.part<MeshStore>().removeCagesOfLayer(studio.pose);  // nothing turns that head any more
+    turn(studio.pose, 0);
+    studio.expectEyeAt({0, 0});
 }
 
 /// Those of an expression stay with every gaze, and are in no danger.

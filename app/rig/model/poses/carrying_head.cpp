@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "app/document/model/document_state.h"
+#include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
+#include "app/rig/model/poses/pose_keyframe_store.h"
 
 namespace quillo {
 
@@ -25,9 +27,14 @@ std::optional<int> poseLayerCarrying(DocumentState& document, int layer) {
     return std::nullopt;
 }
 
+bool canBeTurned(DocumentState& document, int poseLayer) {
+    const Cage* const cage = document.part<MeshStore>().firstCageOfLayer(poseLayer);
+    return cage && anyFits(document.part<PoseKeyframeStore>().keyframesOf(poseLayer), cage->pointCount());
+}
+
 const PoseDirection* headCarrying(DocumentState& document, int layer) {
     const std::optional<int> head = poseLayerCarrying(document, layer);
-    return head ? document.part<PoseDirectionState>().find(*head) : nullptr;
+    return head && canBeTurned(document, *head) ? document.part<PoseDirectionState>().find(*head) : nullptr;
 }
 
 EyeQuery shownEyesOf(DocumentState& document, int layer) {

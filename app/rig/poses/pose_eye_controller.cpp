@@ -502,7 +502,13 @@ void PoseEyeController::capture(int poseLayer, PoseKeyframe& keyframe) {
         for (const int head : document_.part<PoseBindings>().linkedIds(child))
             if (head != poseLayer)
                 own = sumOf(std::move(own), overrideInPose(session_, head, *cages.firstCageOfLayer(child)), -1);
-        if (std::ranges::any_of(own, [](QPointF offset) { return distance(offset, {}) >= kLeastOverride; }))
+        // Beside poses that shape the layer, one that leaves it alone has to say so, or they would reach in here.
+        const bool isShapedByOthers = std::ranges::any_of(
+            document_.part<PoseKeyframeStore>().keyframesOf(poseLayer), [&](const PoseKeyframe& other) {
+                return other.id != keyframe.id && other.overrides.contains(child);
+            });
+        if (isShapedByOthers ||
+            std::ranges::any_of(own, [](QPointF offset) { return distance(offset, {}) >= kLeastOverride; }))
             keyframe.overrides.set(child, std::move(own));
     }
 }

@@ -431,8 +431,8 @@ std::string textOf(const Told& told) {
 }
 
 TEST(EditorStories, KeepWhatTheArtistMadeWhateverIsShown) {
-    constexpr unsigned kEachHasFailedOnce[] = {9,   19,    40,    115,    172,     216,    238,
-                                               278, 62168, 73076, 801895, 3000022, 3000059, 11000034};
+    constexpr unsigned kEachHasFailedOnce[] = {9,     19,    40,     115,     172,     216,      238,      278,
+                                               62168, 73076, 801895, 3000022, 3000059, 11000034, 61000211, 61500014};
     Storyteller teller;
     unsigned told = 0, failed = 0;
     const auto tell = [&](unsigned seed) {

@@ -98,8 +98,8 @@ public:
         for (const int layer : {kMouth, kEye}) layJoints(*layerAt(layer));
 
         addEyes(0, {});
-        sculpt(kEye, {8, 0});
         look(0, {1, 0});
+        sculpt(kEye, {8, 0});
         addEyes(0, {});
         look(0, {});
         turnHead(0, {1, 0});

@@ -1265,6 +1265,21 @@ TEST(EditorController, ADragKeepsNothingOfAHeadThatMovesMeanwhile) {
     studio.expectEyeAt({4, 9});
 }
 
+/// Else it would lie on top of a turned head, and no expression would have it.
+TEST(EditorController, ADragRightAfterATurnIsRedoneBelongsToTheHeadAhead) {
+    RiddenEye studio;
+    EditorContext& session = studio.editor.context();
+    auto& poses = session.part<PoseEyeController>();
+    poses.applyPoseKeyframe(studio.pose, 1);
+    studio.edit(studio.pose, {7, 0});
+    poses.applyPoseKeyframe(studio.pose, 0);
+    session.commands.undo();
+    studio.expectEyeAt({7, 6});
+    session.commands.redo();
+    studio.edit(studio.eye, {3, 0});
+    expectNear(studio.cageOf(studio.eye).ownDeltas()[0], {3, 0});
+}
+
 TEST(EditorController, WhatIsSculptedOnAHeadStaysInSightWhileATakeTurnsItAndAfterUndo) {
     RiddenEye studio;
     EditorContext& session = studio.editor.context();

@@ -326,6 +326,31 @@ TEST(StageScene, keepsTheFaceUntilItEndsOrTheDocumentInFrontHasOne) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return !performs(); }));
 }
 
+TEST(StageScene, keepsThePerformersFaceWhateverTheArtistDoesBeside) {
+    Troupe troupe;
+    EditorContext& ada = troupe.open[0]->context();
+    auto& mocap = ada.part<MocapController>();
+    const auto keepsFace = [&](const std::function<void(const TrackerFrame&)>& show) {
+        ada.part<TrackerDriveSettings>().setDrivesExpressions(true);
+        ada.part<LiveDriveTakers>().kernelSchema = [] { return KernelSchema(); };
+        ada.part<LiveDriveTakers>().predict = [](const KernelSample&) { return KernelWeightsRequest(); };
+        show({.blendShapes = {{"jawOpen", 1}}});
+        EXPECT_TRUE(ada.part<LookedAt>().isAny());
+        ada.part<TrackerRelease>()();  // as when an expression is chosen
+        return ada.part<LookedAt>().isAny();
+    };
+    const auto phone = [&](const TrackerFrame& face) {
+        mocap.goLive();
+        troupe.phone.notify(std::make_shared<const TrackerFrame>(face));
+    };
+    EXPECT_TRUE(keepsFace(phone)) << "by itself on an empty stage";
+    troupe.scene.addCurrentDocument();
+    EXPECT_TRUE(keepsFace(phone));
+    EXPECT_FALSE(keepsFace([&](const TrackerFrame& face) { mocap.setManualFrame(face); })) << "only looked at";
+    troupe.isVisible = false;
+    EXPECT_FALSE(keepsFace(phone)) << "nobody sees it";
+}
+
 TEST(StageScene, goesOnWithATakeUntilThePhoneIsChosen) {
     Troupe troupe;
     for (const StageDocument& document : troupe.documents()) troupe.scene.addDocument(document);

@@ -29,7 +29,6 @@
 #include "app/tools/rulers/canvas_rulers.h"
 #include "app/tools/rulers/mirror_toggle.h"
 #include "app/tracker/drive/live_drive.h"
-#include "app/tracker/playback/mocap_bridge.h"
 
 namespace quillo {
 
@@ -212,8 +211,7 @@ void CanvasHost::mousePressEvent(QMouseEvent* event) {
             editor_->pointer().pressSecondary(pointer.position);
         } else {
             const bool movesView = pointer.action == AppAction::panCanvas || pointer.action == AppAction::zoomCanvas;
-            const bool isOnAir = editor_->context().part<MocapBridge>().isBlocked();
-            if (!movesView && !isOnAir) resetTrackerDrivenExpressions(editor_->context());
+            if (!movesView) editor_->context().part<TrackerRelease>()();
             editor_->pointer().press(pointer);
         }
     });

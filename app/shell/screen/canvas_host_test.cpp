@@ -83,7 +83,7 @@ TEST_F(CanvasHostTest, GivesTheMouseToTheKeysThatSteerTheRig) {
 
 TEST_F(CanvasHostTest, LeavesThePerformersFaceToAnAudience) {
     bool isOnAir = true;
-    context.part<MocapBridge>().isBlocked = [&] { return isOnAir; };
+    context.part<MocapBridge>().isOnAir = [&] { return isOnAir; };
     applyLiveDrive(context, {.expressions = {{"smile", 1}}});
     QTest::mouseClick(&host, Qt::LeftButton, {}, {300, 300});
     EXPECT_TRUE(context.part<LookedAt>().isAny());

@@ -268,6 +268,7 @@ void StageScene::followDocuments() {
         auto& bridge = session->context().part<MocapBridge>();
         bridge.isBlocked = [this, alive = guard_.watch()] { return alive && takesTrackerFrames(); };
         bridge.moveAgain = [this] { showFace(); };
+        bridge.isOnAir = [this, session, alive = guard_.watch()] { return alive && performs(*session); };
         frames_.listen(bridge.frames,
                        [this, session](const TrackerFramePtr& frame) { onTrackerFrame(*session, frame); });
         if (session == source_) source = session;
@@ -295,6 +296,12 @@ bool StageScene::isPhonesTurn() const {
     EditorSession* const front = with_.current();
     return front && front->context().part<MocapController>().awaitsPhone() &&
            (with_.isPhoneStreaming() || (isPhonesFace_ && with_.isPhoneLinked()));
+}
+
+bool StageScene::performs(const EditorSession& session) const {
+    EditorSession* const performer = items_.empty() ? with_.current() : source_;
+    return performer && shows(session) &&
+           performer->context().part<MocapController>().mode() != MocapSourceMode::manual;
 }
 
 bool StageScene::showsTakeOfOther(const EditorContext& session) const {

@@ -93,6 +93,8 @@ public:
     bool takesTrackerFrames() const { return !items_.empty() && with_.isVisible(); }
     /// The document whose face the audience sees, if any.
     EditorSession* onAir() const { return takesTrackerFrames() && hasFace() ? source_ : nullptr; }
+    /// Whether the audience sees the document's rig with a performer's face, and not with one that was only clicked.
+    bool performs(const EditorSession& session) const;
     /// Then a document follows the phone only once the artist wants it to.
     bool showsTakeOfOther(const EditorContext& session) const;
     /// The face that the figures have, or would have if there were any.

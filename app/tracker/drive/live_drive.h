@@ -46,8 +46,8 @@ struct LiveDriveTakers {
     OrderedSet<QString> drivenExpressions;  // that are held away from neutral at this moment
 };
 
-/// Lets the tracker go of the session's expressions, for who wants to show them as the artist has them:
-/// `context.part<TrackerRelease>()()`.
+/// Lets the tracker go of the session's expressions, for who wants to show them as the artist has them, unless an
+/// audience sees the rig perform: `context.part<TrackerRelease>()()`.
 struct TrackerRelease {
     explicit TrackerRelease(EditorContext&) {}
     void operator()() const { release(); }

@@ -29,7 +29,9 @@ MocapBridge::MocapBridge(EditorContext& session)
       takes_(session.document.part<MocapLibrary>().listen(
           [this] { mocap_.followLibrary(session_.document.part<MocapLibrary>()); })) {
     auto& release = session.part<TrackerRelease>();
-    release.release = [this] { resetTrackerDrivenExpressions(session_); };
+    release.release = [this] {
+        if (!isOnAir()) resetTrackerDrivenExpressions(session_);
+    };
     release.resume = [this] { isBlocked() ? moveAgain() : passOn(mocap_.currentFrame()); };
 }
 

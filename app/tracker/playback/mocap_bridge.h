@@ -20,6 +20,8 @@ public:
     Signal<TrackerFramePtr> frames;
     /// Whether the stage moves the rig at this moment.
     std::function<bool()> isBlocked = [] { return false; };
+    /// Whether an audience sees the rig perform. Then it keeps its face, whatever the artist does beside.
+    std::function<bool()> isOnAir = [] { return false; };
     /// Has the stage show its face again, which the rig gave back for a moment.
     std::function<void()> moveAgain{};
 

@@ -5,12 +5,15 @@
 
 #include "app/base/guarded.h"
 #include "app/engine/context/editor_context.h"
+#include "app/engine/context/live_rig_port.h"
 #include "app/engine/context/workspace_port.h"
 
 namespace quillo {
 
 LookedAt::LookedAt(EditorContext& session)
-    : workspace_(session.workspace.workspace()), left_(session.workspace.listen([this, &port = session.workspace] {
+    : rig_(session.liveRig),
+      workspace_(session.workspace.workspace()),
+      left_(session.workspace.listen([this, &port = session.workspace] {
           if (std::exchange(workspace_, port.workspace()) != port.workspace()) endAll();
       })) {}
 
@@ -49,6 +52,8 @@ std::shared_ptr<const void> LookedAt::putAside(const void* except) {
         const std::vector<Entry> looks = looks_;  // what is shown may begin anew
         for (const Entry& entry : looks)
             if (entry.owner != except) runGuarded("LookedAt", entry.look.show);
+        // An audience is not to see the rig without them, not even for one picture.
+        if (!looks.empty()) runGuarded("LookedAt", [this] { rig_.bringCages(); });
     });
     aside_ = aside;
     return aside;

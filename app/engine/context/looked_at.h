@@ -12,6 +12,7 @@
 
 namespace quillo {
 
+class LiveRigPort;
 struct EditorContext;
 
 /// What the artist only looks at, such as a key of a clip or a blend of expressions: `session.part<LookedAt>()`. The rig
@@ -50,6 +51,7 @@ private:
     };
     std::vector<Entry>::iterator find(const void* owner);
 
+    LiveRigPort& rig_;
     std::vector<Entry> looks_;
     std::weak_ptr<const void> aside_;
     AppMode workspace_;

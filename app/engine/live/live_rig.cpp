@@ -557,6 +557,7 @@ void LiveRig::showWithoutKeys(bool released) {
 }
 
 void LiveRig::bringCages() {
+    if (!isAttached()) return;
     syncPending_ = true;  // what drives the rig may be another since the last frame
     frame(0);
 }

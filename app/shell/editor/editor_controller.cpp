@@ -119,7 +119,7 @@ SessionRestorer EditorController::putAtRest() {
 }
 
 void EditorController::showRig() {
-    if (rig_.isAttached()) runGuarded("EditorController: shape", [this] { rig_.bringCages(); });
+    runGuarded("EditorController: shape", [this] { rig_.bringCages(); });
 }
 
 std::shared_ptr<const void> EditorController::putOthersAside(const void* shown) {

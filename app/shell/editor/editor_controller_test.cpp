@@ -725,6 +725,20 @@ TEST(EditorController, AFaceIsSeenAsEachModelLearnedIt) {
     expectNear(studio.eyeShift(), shown);
 }
 
+TEST(EditorController, ATrackedFaceIsThereAgainBeforeAnybodySeesThatItWasPutAside) {
+    LearnedFace studio;
+    studio.session.part<MocapBridge>();
+    studio.session.part<TrackerDriveSettings>().setDrivesExpressions(true);
+    studio.session.part<MocapController>().setManualFrame(LearnedFace::faceOf(0));
+    studio.show();
+    const QPointF shown = studio.eyeShift();
+    studio.session.part<ExpressionController>().createNamed();
+    expectNear(studio.eyeShift(), shown);
+    studio.document.selection.select(studio.idOf("sketch"));
+    EXPECT_TRUE(studio.session.part<LayerEditService>().cutLayer());
+    expectNear(studio.eyeShift(), shown);
+}
+
 TEST(EditorController, AFigureThatWasLentPerformsOnWhileItsRigIsTrainedAnew) {
     LearnedFace studio;
     EditorContext& session = studio.session;

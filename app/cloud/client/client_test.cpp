@@ -1,3 +1,4 @@
+#include <QCoroTimer>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
@@ -136,6 +137,22 @@ TEST_F(Contents, GoUpInPartsOnceAndComeBackChecked) {
               "HTTP 409: It is damaged.");
 }
 
+TEST_F(Contents, TheNextFileIsAnnouncedWhileOneIsSent) {
+    const std::vector<ContentStore::File> files{{"one", "text/plain"}, {"two", "text/plain"}};
+    cloud.inject({.path = "/uploads/", .delay = 200ms});
+    finish(store.uploadMissing(files));
+    const auto calls = cloud.calls("/storage/uploads");
+    ASSERT_EQ(calls.size(), 4u);
+    EXPECT_EQ(calls[1].path, "/storage/uploads");
+
+    cloud.forgetCalls();
+    const std::vector<ContentStore::File> others{{"three", "text/plain"}, {"four", "text/plain"}};
+    cloud.inject({.path = "/uploads/", .delay = 200ms, .status = 403});
+    EXPECT_EQ(failureOf(store.uploadMissing(others)), "HTTP 403: upload part rejected");
+    EXPECT_EQ(cloud.calls("/uploads/").size(), 1u);
+    EXPECT_EQ(cloud.with([](World& world) { return world.openUploads(); }), 0u);
+}
+
 TEST_F(Contents, AFailedUploadIsTakenBackAndKeepsItsReason) {
     cloud.inject({.path = "/uploads/", .status = 403});
     EXPECT_EQ(failureOf(store.contentUpload(name, bytes, "application/zip")), "HTTP 403: upload part rejected");
@@ -145,6 +162,15 @@ TEST_F(Contents, AFailedUploadIsTakenBackAndKeepsItsReason) {
     cloud.inject({.path = "/storage/uploads/", .method = "DELETE", .status = 500});
     EXPECT_EQ(failureOf(store.contentUpload(name, bytes, "application/zip")), "HTTP 200: no ETag");
     EXPECT_FALSE(log.contains("secret"));
+
+    auto ending = std::make_unique<QilApiClient>(account, QString::fromStdString(cloud.apiUrl()));
+    ContentStore last(*ending);
+    cloud.inject({.path = "/uploads/", .delay = 200ms});
+    cloud.forgetCalls();
+    Task<> upload = last.contentUpload(name, bytes, "application/zip");
+    while (cloud.calls("/uploads/").empty()) finish(QCoro::sleepFor(1ms));
+    ending.reset();
+    EXPECT_EQ(failureOf(std::move(upload)), "HTTP 401: Not signed in.") << "and nothing is taken back through it";
 }
 
 }  // namespace

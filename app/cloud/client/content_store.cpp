@@ -14,6 +14,8 @@ namespace quillo {
 
 namespace {
 
+constexpr qint64 kReadAhead = 4 << 20;  // of a file that is announced
+
 /// An id may come as a number.
 QString textOf(const Json& json) { return json.is_string() ? json.get<QString>() : QString::fromUtf8(jsonText(json)); }
 
@@ -21,6 +23,16 @@ QString urlOf(const DownloadTicket& ticket, const QString& sha256, const Downloa
     const auto url = ticket.urls.find(sha256);
     if (url == ticket.urls.end()) throw ApiError(404, texts.missing);
     return url->second;
+}
+
+ContentStore::Source sourceOf(std::vector<ContentStore::Upload> uploads) {
+    std::reverse(uploads.begin(), uploads.end());
+    const auto left = std::make_shared<std::vector<ContentStore::Upload>>(std::move(uploads));
+    return [left] {
+        std::optional<ContentStore::Upload> next;
+        if (!left->empty()) next = std::move(left->back()), left->pop_back();
+        return next;
+    };
 }
 
 }  // namespace
@@ -59,50 +71,134 @@ Task<std::vector<QString>> ContentStore::missingHashes(std::vector<QString> hash
 
 // ---- Upload ----
 
-Task<> ContentStore::contentUpload(QString sha256, QByteArray bytes, QByteArray contentType) {
+ContentStore::Upload ContentStore::uploadOf(QString sha256, QByteArray bytes, QByteArray contentType) {
     const auto done = std::make_shared<qint64>(0);
     const Reader read = [bytes, done](qint64 size) -> Task<QByteArray> {
         const qint64 start = std::exchange(*done, *done + size);
         co_return bytes.mid(start, size);
     };
-    co_await contentUpload(sha256, bytes.size(), read, contentType);
+    return {sha256, bytes.size(), read, contentType};
 }
 
-Task<> ContentStore::contentUpload(QString sha256, qint64 size, Reader read, QByteArray contentType) {
-    const Json wish{{"sha256", sha256}, {"size_bytes", size}, {"content_type", QString::fromLatin1(contentType)}};
-    const QString uploads = QStringLiteral("/storage/uploads");
-    const Json answer = co_await api_.post(uploads, wish);
-    const JsonRecord upload(answer);
-    const QString id = textOf(upload.get<Json>("upload_id"));
-    const qint64 partSize = qint64(upload.get<double>("part_size"));
-    const int partCount = int(upload.get<double>("part_count"));
+Task<> ContentStore::contentUpload(QString sha256, QByteArray bytes, QByteArray contentType) {
+    const Source only = sourceOf({uploadOf(sha256, bytes, contentType)});
+    co_await uploadInTurn(only, nullptr);
+}
 
-    std::exception_ptr failure;
-    try {
-        Json parts = Json::array();
-        for (int number = 1; number <= partCount; ++number) {
-            const auto url = upload.object("part_urls").find(std::to_string(number));
-            if (url == upload.object("part_urls").end()) throw JsonError(QStringLiteral("the upload lacks an address"));
-            const QByteArray bytes = co_await read(std::clamp<qint64>(size - partSize * (number - 1), 0, partSize));
-            const QString tag = co_await putUploadPart(textOf(*url), bytes);
-            parts.push_back({{"PartNumber", number}, {"ETag", tag}});
+/// Files that go up one after the other.
+struct ContentStore::Run {
+    Source next;
+    std::function<void()> isThere;
+    std::exception_ptr failure{};  // the first
+    bool hasSignInEnded = false;   // nobody may complete an upload any more, or take it back
+
+    /// To be called where the failure is caught.
+    void fail() {
+        if (!failure) failure = std::current_exception();
+        try {
+            throw;
+        } catch (const SignInEndedError&) {
+            hasSignInEnded = true;
+        } catch (...) {
         }
-        const Json done{{"parts", parts}};
-        const QString complete = apiPath("/storage/uploads/{}/complete", id);
-        co_await api_.post(complete, done);
-    } catch (const SignInEndedError&) {
-        throw;  // nobody may take the upload back any more
-    } catch (...) {
-        failure = std::current_exception();
     }
-    if (!failure) co_return;
+};
+
+/// Where the service expects a file.
+struct ContentStore::Place {
+    Upload file;
+    QString id{};
+    qint64 partSize = 0;
+    int partCount = 0;
+    Json urls{};
+    QByteArray ahead{};          // what was read already
+    Json parts = Json::array();  // that are there
+};
+
+/// Each answer waits until this thread has time for it, which is long where the stage is painted slowly. So the next file
+/// is announced while one is sent, and the service puts the one before together meanwhile.
+Task<> ContentStore::uploadInTurn(Source next, std::function<void()> isThere) {
+    const auto run = std::make_shared<Run>(next, isThere);
+    Task<std::shared_ptr<Place>> coming = announce(run);
+    Task<> last = complete(run, nullptr);
+    while (const std::shared_ptr<Place> place = co_await coming) {
+        const bool isShort = place->partCount <= 1;  // else the next one's addresses might expire
+        if (isShort) coming = announce(run);
+        co_await sendParts(run, place);
+        if (!isShort) coming = announce(run);
+        co_await last;
+        last = complete(run, place);
+    }
+    co_await last;
+    if (run->failure) std::rethrow_exception(run->failure);
+}
+
+/// Gives nothing when there is no other file, or no use in one.
+Task<std::shared_ptr<ContentStore::Place>> ContentStore::announce(std::shared_ptr<Run> run) {
+    std::shared_ptr<Place> place;
+    if (run->failure) co_return place;
     try {
-        const QString abandoned = apiPath("/storage/uploads/{}", id);
+        const std::optional<Upload> file = run->next();
+        if (!file) co_return place;
+        const Json wish{{"sha256", file->sha256},
+                        {"size_bytes", file->size},
+                        {"content_type", QString::fromLatin1(file->contentType)}};
+        const QString uploads = QStringLiteral("/storage/uploads");
+        const Task<QByteArray> ahead = file->read(std::min(file->size, kReadAhead));
+        const Json answer = co_await api_.post(uploads, wish);
+        const JsonRecord upload(answer);
+        place = std::make_shared<Place>(*file, textOf(upload.get<Json>("upload_id")));
+        place->partSize = qint64(upload.get<double>("part_size"));
+        place->partCount = int(upload.get<double>("part_count"));
+        place->urls = upload.object("part_urls");
+        place->ahead = co_await ahead;
+    } catch (...) {
+        run->fail();
+    }
+    co_return place;
+}
+
+Task<> ContentStore::sendParts(std::shared_ptr<Run> run, std::shared_ptr<Place> place) {
+    if (run->failure) co_return;
+    try {
+        for (int number = 1; number <= place->partCount; ++number) {
+            const auto url = place->urls.find(std::to_string(number));
+            if (url == place->urls.end()) throw JsonError(QStringLiteral("the upload lacks an address"));
+            const qint64 size =
+                std::clamp<qint64>(place->file.size - place->partSize * (number - 1), 0, place->partSize);
+            QByteArray bytes = std::exchange(place->ahead, place->ahead.mid(size));
+            if (bytes.size() < size) bytes += co_await place->file.read(size - bytes.size());
+            bytes.truncate(size);
+            const QString tag = co_await putUploadPart(textOf(*url), bytes);
+            place->parts.push_back({{"PartNumber", number}, {"ETag", tag}});
+        }
+    } catch (...) {
+        run->fail();
+    }
+}
+
+/// Takes the upload back when it wasn't sent whole.
+Task<> ContentStore::complete(std::shared_ptr<Run> run, std::shared_ptr<Place> place) {
+    if (!place || run->hasSignInEnded) co_return;
+    bool isThere = false;
+    if (int(place->parts.size()) == place->partCount) {
+        try {
+            const Json done{{"parts", place->parts}};
+            const QString path = apiPath("/storage/uploads/{}/complete", place->id);
+            co_await api_.post(path, done);
+            isThere = true;
+        } catch (...) {
+            run->fail();
+        }
+    }
+    if (isThere && run->isThere) run->isThere();
+    if (isThere || run->hasSignInEnded) co_return;
+    try {
+        const QString abandoned = apiPath("/storage/uploads/{}", place->id);
         co_await api_.remove(abandoned);
     } catch (...) {
         // The service forgets abandoned uploads by itself, too; what went wrong first is what counts.
     }
-    std::rethrow_exception(failure);
 }
 
 Task<QString> ContentStore::putUploadPart(QString url, QByteArray bytes) {
@@ -123,9 +219,12 @@ Task<std::vector<QString>> ContentStore::uploadMissing(std::vector<File> files) 
         names.push_back(name);
     }
     std::vector<QString> missing = co_await missingHashes(asked);
-    for (std::size_t i = 0; i < files.size(); ++i) {
-        if (std::erase(missing, names[i]) > 0) co_await contentUpload(names[i], files[i].bytes, files[i].contentType);
-    }
+    std::vector<Upload> uploads;
+    for (std::size_t i = 0; i < files.size(); ++i)
+        if (std::erase(missing, names[i]) > 0)
+            uploads.push_back(uploadOf(names[i], files[i].bytes, files[i].contentType));
+    const Source source = sourceOf(uploads);
+    co_await uploadInTurn(source, nullptr);
     co_return names;
 }
 

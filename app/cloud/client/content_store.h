@@ -2,6 +2,8 @@
 
 #include <functional>
 #include <map>
+#include <memory>
+#include <optional>
 #include <vector>
 
 #include "app/cloud/client/qil_api_client.h"
@@ -39,8 +41,17 @@ public:
 
     /// Gives the next bytes of a file, as many as asked for; fewer only at its end.
     using Reader = std::function<Task<QByteArray>(qint64 size)>;
-    Task<> contentUpload(QString sha256, qint64 size, Reader read, QByteArray contentType);
+    struct Upload {
+        QString sha256{};
+        qint64 size = 0;
+        Reader read{};
+        QByteArray contentType{};
+    };
+    static Upload uploadOf(QString sha256, QByteArray bytes, QByteArray contentType);
     Task<> contentUpload(QString sha256, QByteArray bytes, QByteArray contentType);
+    /// One file after the other, until `next` gives none; `isThere` hears of each. The first failure ends it.
+    using Source = std::function<std::optional<Upload>()>;
+    Task<> uploadInTurn(Source next, std::function<void()> isThere);
 
     struct File {
         QByteArray bytes{};
@@ -56,6 +67,11 @@ public:
     Task<> downloadToFile(DownloadTicket ticket, QString sha256, QString path, DownloadTexts texts);
 
 private:
+    struct Run;
+    struct Place;
+    Task<std::shared_ptr<Place>> announce(std::shared_ptr<Run> run);
+    Task<> sendParts(std::shared_ptr<Run> run, std::shared_ptr<Place> place);
+    Task<> complete(std::shared_ptr<Run> run, std::shared_ptr<Place> place);
     Task<QString> putUploadPart(QString url, QByteArray bytes);
     Task<std::unique_ptr<platform::HttpAnswer>> openSignedUrl(QString url);
 

@@ -130,6 +130,7 @@ Task<std::unique_ptr<platform::HttpAnswer>> QilApiClient::send(platform::HttpCli
                                                                platform::HttpRequest request) {
     const QString url = loggableUrl(request.url);
     const std::chrono::milliseconds patience = request.patience;
+    const WeakGuard alive = guard_.watch();
     try {
         co_return co_await client.send(request);
     } catch (const platform::HttpError& error) {
@@ -137,6 +138,7 @@ Task<std::unique_ptr<platform::HttpAnswer>> QilApiClient::send(platform::HttpCli
                                     ? QStringLiteral("no answer from %1 in %2").arg(url, durationText(patience))
                                     : QStringLiteral("%1 failed (%2)").arg(url, QString::fromUtf8(error.what())));
     }
+    if (!alive) throw SignInEndedError();
     throwUnreachable();
 }
 

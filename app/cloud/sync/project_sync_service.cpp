@@ -205,6 +205,28 @@ struct ProjectSyncService::Upload {
     QString manifestSha256;
     std::vector<QString> missing;  // the next one last
     bool hasFailed = false;
+
+    std::optional<ContentStore::Upload> next() {
+        while (!missing.empty() && !hasFailed) {
+            const QString name = missing.back();
+            missing.pop_back();
+            if (name == manifestSha256) return ContentStore::uploadOf(name, manifest, "application/json");
+            const auto part = std::find_if(bundle.parts.rbegin(), bundle.parts.rend(),
+                                           [&](const BundlePart& other) { return other.sha256 == name; });
+            if (part == bundle.parts.rend()) continue;
+            const auto stream =
+                std::make_shared<ZipEntryStream>(part->archive->stream(*part->archive->entries().get(part->path)));
+            const auto read = [stream](qint64 size) {
+                return runInBackground(
+                    [](const std::shared_ptr<ZipEntryStream>& from, qint64 count) { return from->read(count); }, stream,
+                    size);
+            };
+            const bool isJson = part->path.endsWith(QLatin1String(".json"));
+            return ContentStore::Upload{name, part->size, read,
+                                        isJson ? "application/json" : "application/octet-stream"};
+        }
+        return std::nullopt;
+    }
 };
 
 Task<PushResult> ProjectSyncService::pushVersion(PushRequest request) {
@@ -289,35 +311,21 @@ Task<int> ProjectSyncService::uploadParts(std::shared_ptr<Upload> upload) {
 
 Task<> ProjectSyncService::uploadWorker(std::shared_ptr<Upload> upload) {
     const WeakGuard alive = guard_.watch();
-    while (!upload->missing.empty() && !upload->hasFailed) {
-        const QString name = upload->missing.back();
-        upload->missing.pop_back();
-        try {
-            if (name == upload->manifestSha256) {
-                co_await with_.cloud.content().contentUpload(name, upload->manifest, "application/json");
-            } else {
-                const auto& parts = upload->bundle.parts;
-                const auto part = std::find_if(parts.rbegin(), parts.rend(),
-                                               [&](const BundlePart& other) { return other.sha256 == name; });
-                if (part == parts.rend()) continue;
-                const auto stream =
-                    std::make_shared<ZipEntryStream>(part->archive->stream(*part->archive->entries().get(part->path)));
-                const ContentStore::Reader read = [stream](qint64 size) {
-                    return runInBackground(
-                        [](const std::shared_ptr<ZipEntryStream>& from, qint64 count) { return from->read(count); },
-                        stream, size);
-                };
-                QByteArray type("application/octet-stream");
-                if (part->path.endsWith(QLatin1String(".json"))) type = "application/json";
-                co_await with_.cloud.content().contentUpload(name, part->size, read, type);
-            }
-        } catch (...) {
-            upload->hasFailed = true;
-            throw;
-        }
-        if (!alive) co_return;
+    const ContentStore::Source next = [upload, alive] {
+        std::optional<ContentStore::Upload> file;
+        if (alive) file = upload->next();
+        return file;
+    };
+    const auto isThere = [this, alive] {
+        if (!alive) return;
         ++uploadedCount_;
         setStatus(accountMessages().uploadingDoneOfTotal(uploadedCount_, uploadTotal_));
+    };
+    try {
+        co_await with_.cloud.content().uploadInTurn(next, isThere);
+    } catch (...) {
+        upload->hasFailed = true;
+        throw;
     }
 }
 

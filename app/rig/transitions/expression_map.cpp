@@ -10,6 +10,7 @@
 #include "app/engine/context/live_rig_port.h"
 #include "app/engine/context/looked_at.h"
 #include "app/rig/training/kernel_trainer.h"
+#include "app/tracker/drive/live_drive.h"
 
 namespace quillo {
 
@@ -185,6 +186,7 @@ void ExpressionMap::moveCursor(QPointF place) {
                                    [this] {
                                        for (Place& place : places_) place.weight = 0;
                                        notifyListeners();
+                                       renewTrackedFace(session_);
                                    }});
         for (std::size_t i = 0; i < weights.size(); ++i) places_[i].weight = weights[i];
     }

@@ -37,7 +37,7 @@ public:
     QPointF cursor() const { return cursor_; }
     /// Shows the blend at this place on the live rig.
     void moveCursor(QPointF place);
-    /// The rig is as it was authored again.
+    /// The rig is as it was authored again, or has the tracked face that it had.
     void endBlend();
     void refresh();
 

@@ -41,6 +41,7 @@
 #include "app/rig/model/poses/pose_keyframe_store.h"
 #include "app/rig/poses/pose_eye_controller.h"
 #include "app/rig/training/kernel_trainer.h"
+#include "app/rig/transitions/expression_map.h"
 #include "app/settings/database/app_database.h"
 #include "app/settings/database/migrations.h"
 #include "app/settings/database/preferences_store.h"
@@ -736,6 +737,15 @@ TEST(EditorController, ATrackedFaceIsThereAgainBeforeAnybodySeesThatItWasPutAsid
     expectNear(studio.eyeShift(), shown);
     studio.document.selection.select(studio.idOf("sketch"));
     EXPECT_TRUE(studio.session.part<LayerEditService>().cutLayer());
+    expectNear(studio.eyeShift(), shown);
+
+    auto& map = studio.session.part<ExpressionMap>();
+    map.refresh();
+    map.moveCursor(map.places().back().at);
+    studio.show();
+    EXPECT_GT(std::abs(studio.eyeShift().x() - shown.x()), 1);
+    map.endBlend();
+    studio.show();
     expectNear(studio.eyeShift(), shown);
 }
 

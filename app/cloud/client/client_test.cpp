@@ -163,6 +163,11 @@ TEST_F(Contents, AFailedUploadIsTakenBackAndKeepsItsReason) {
     EXPECT_EQ(failureOf(store.contentUpload(name, bytes, "application/zip")), "HTTP 200: no ETag");
     EXPECT_FALSE(log.contains("secret"));
 
+    cloud.inject({.path = "/storage/uploads", .status = 200, .body = R"({"upload_id": 7})"});
+    cloud.forgetCalls();
+    EXPECT_NE(failureOf(store.contentUpload(name, bytes, "application/zip")), "");
+    EXPECT_EQ(cloud.calls("/storage/uploads").size(), 1u) << "what wasn't sent isn't completed";
+
     auto ending = std::make_unique<QilApiClient>(account, QString::fromStdString(cloud.apiUrl()));
     ContentStore last(*ending);
     cloud.inject({.path = "/uploads/", .delay = 200ms});

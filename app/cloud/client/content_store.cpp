@@ -147,10 +147,9 @@ Task<std::shared_ptr<ContentStore::Place>> ContentStore::announce(std::shared_pt
         const Task<QByteArray> ahead = file->read(std::min(file->size, kReadAhead));
         const Json answer = co_await api_.post(uploads, wish);
         const JsonRecord upload(answer);
-        place = std::make_shared<Place>(*file, textOf(upload.get<Json>("upload_id")));
-        place->partSize = qint64(upload.get<double>("part_size"));
-        place->partCount = int(upload.get<double>("part_count"));
-        place->urls = upload.object("part_urls");
+        place = std::make_shared<Place>(*file, textOf(upload.get<Json>("upload_id")),
+                                        qint64(upload.get<double>("part_size")), int(upload.get<double>("part_count")),
+                                        upload.object("part_urls"));
         place->ahead = co_await ahead;
     } catch (...) {
         run->fail();

@@ -7,7 +7,12 @@
 namespace quillo {
 
 Task<> QilCloudService::fetchThread(QString id) {
-    state_.openThreads[id] = co_await fetch<SupportThreadOut>("GET", apiPath("/support/threads/{}", id));
+    SupportThreadOut thread;
+    for (int read = -1; read != threadsRead_;) {
+        read = threadsRead_;
+        thread = co_await fetch<SupportThreadOut>("GET", apiPath("/support/threads/{}", id));
+    }
+    state_.openThreads[id] = std::move(thread);
 }
 
 Task<> QilCloudService::loadSupportThread(QString id) { co_await runBusy(fetchThread(id), CloudCall::silent); }
@@ -16,6 +21,7 @@ Task<> QilCloudService::markSupportThreadRead(QString id) { co_await runBusy(doM
 
 Task<> QilCloudService::doMarkRead(QString id) {
     state_.openThreads[id] = co_await fetch<SupportThreadOut>("POST", apiPath("/support/threads/{}/read", id));
+    ++threadsRead_;
     for (SupportThreadSummaryOut& thread : state_.supportThreads)
         if (thread.id == id) thread.unread = 0;
 }

@@ -162,7 +162,12 @@ Task<> QilCloudService::fetchOrganisations() {
 }
 
 Task<> QilCloudService::fetchSupportThreads() {
-    state_.supportThreads = co_await fetchList<SupportThreadSummaryOut>(QStringLiteral("/support/threads"));
+    std::vector<SupportThreadSummaryOut> threads;
+    for (int read = -1; read != threadsRead_;) {
+        read = threadsRead_;
+        threads = co_await fetchList<SupportThreadSummaryOut>(QStringLiteral("/support/threads"));
+    }
+    state_.supportThreads = std::move(threads);
 }
 
 Task<> QilCloudService::fetchPolls() {

@@ -221,6 +221,7 @@ private:
     bool isErrorSilent_ = false;  // a silent call set it
     int errors_ = 0;
     int signIn_ = 0;
+    int threadsRead_ = 0;  // an answer from before would have a thread unread again
     bool isLoaded_ = false;  // by refreshAll(), which may still be at it
     std::chrono::milliseconds pause_{0};
     QTimer askAgain_;

@@ -125,7 +125,8 @@ TEST(SupportPage, AMessageWaitsForItsWriterUntilItIsSent) {
         EXPECT_EQ(text.toPlainText(), "It hangs.");
         shown.press("Send");  // and away
     });
-    ASSERT_TRUE(waitUntil([&] { return mira.cloud.state().supportThreads.size() == 1; }));
+    ASSERT_TRUE(waitUntil([&] { return drafts.newMessage().text().isEmpty(); }));
+    EXPECT_THAT(mira.cloud.state().supportThreads, testing::SizeIs(1));
     withForm([](ShownPanel&, QPlainTextEdit& text) {
         EXPECT_EQ(text.toPlainText(), "");
         text.setPlainText("Mine");

@@ -419,7 +419,7 @@ public:
         if (!layer) return {};
         noteKeyframe();
         if (!poses().addPoseKeyframe(*layer, head(), std::nullopt, roll())) return {};
-        return QStringLiteral("adds a head pose at %1").arg(text(head()));
+        return QStringLiteral("adds a head pose at %1, tilted by %2°").arg(text(head())).arg(qRound(roll()));
     }
     QString updatePose(int, QPointF) {
         const std::optional<int> layer = headWorkedOn();
@@ -427,7 +427,9 @@ public:
         noteKeyframe();
         if (poses().selectedPoseKeyframe() == 0 && !head().isNull()) return {};  // "Base", as above
         if (!poses().updatePoseKeyframe(*layer, head(), roll())) return {};
-        return QStringLiteral("updates the head pose to what is shown at %1").arg(text(head()));
+        return QStringLiteral("updates the head pose to what is shown at %1, tilted by %2°")
+            .arg(text(head()))
+            .arg(qRound(roll()));
     }
     QString showPose(int which, QPointF) {
         const std::optional<int> layer = headWorkedOn();

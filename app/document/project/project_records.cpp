@@ -201,6 +201,16 @@ void addKernel(ProjectSections& sections) {
             document.part<SavedKernelFit>().cloudPoints = std::move(cloudPoints);
         });
     add(
+        sections, "kernelFaces",
+        [](DocumentState& document) {
+            const auto& fit = document.part<SavedKernelFit>();
+            const bool arePaired = !document.part<PairList>().pairs().empty();  // then the pairs' order tells them
+            return fit.values.empty() || arePaired ? Json() : unlessEmpty(Json(fit.faces));
+        },
+        [](DocumentState& document, const Json& list) {
+            document.part<SavedKernelFit>().faces = readJson<std::vector<QString>>(list);
+        });
+    add(
         sections, "kernelTrainedAt",
         [](DocumentState& document) {
             const auto& fit = document.part<SavedKernelFit>();

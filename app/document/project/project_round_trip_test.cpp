@@ -77,6 +77,7 @@ TEST_F(ProjectRoundTrip, SavesToTheSameBytesAfterOpening) {
     std::set<std::string> keys{"docTree", "editorGroups", "layerAppearance", "layerTranslations"};
     for (const bundle::Part& part : bundle::kPartTable) keys.insert(part.keys.begin(), part.keys.end());
     for (const char* old : {"poseCorrections", "expressionChannels", "snapshots"}) keys.erase(old);
+    keys.erase("kernelFaces");  // only in projects without pairs
     for (const std::string& key : keys)
         EXPECT_FALSE(bundle.sections.value(key, Json()).empty()) << "the test's document lacks " << key;
     EXPECT_EQ(bundle.layers.size(), 5u);

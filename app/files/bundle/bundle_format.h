@@ -41,7 +41,7 @@ inline const std::array<Part, 7> kPartTable = {{
     {"rig/pose.json", {"poseLayers", "poseBindings", "poseKeyframes", "eyePoseKeyframes", "unifiedImageLayers", "poseCorrections"}},
     {"rig/expressions.json",
      {"expressionKeyframes", "expressionChannels", "authoredExpressions", "matchedKeyframes", "kernelRegions", "kernelFit",
-      "kernelCloudPoints", "kernelTrainedAt", "kernelSchema"}},
+      "kernelCloudPoints", "kernelFaces", "kernelTrainedAt", "kernelSchema"}},
     {"rig/animation.json", {"animationClips", "keyBindings"}},
     {"mocap/calibration.json", {"calibrationPairs", "snapshots"}},
 }};

@@ -320,7 +320,8 @@ void KernelTrainer::restore() {
     const auto learned = FitValues::read(saved.values);
     TrainedKernel kernel;
     try {
-        kernel = collectTrainingSet(document_, saved.schema, std::size_t(learned ? learned->faceCount : 0));
+        const std::size_t count = learned ? std::size_t(learned->faceCount) : 0;
+        kernel = collectTrainingSet(document_, saved.schema, count, saved.faces);
     } catch (const TrainingError& error) {
         fail(asItIs(QString::fromUtf8(error.what())));
         return;

@@ -5,8 +5,10 @@
 #include <QCoroTask>
 
 #include "app/base/task_testing.h"
+#include "app/document/project/project_records.h"
 #include "app/engine/bindings/engine_worker_service.h"
 #include "app/engine/context/editing_session_testing.h"
+#include "app/files/bundle/project_sections.h"
 #include "app/l10n/app_locale.h"
 #include "app/l10n/app_localizations.h"
 #include "app/rig/commands/cage_commands.h"
@@ -18,6 +20,7 @@
 #include "app/rig/model/kernel/saved_kernel_fit.h"
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/training/weight_smoothing_settings.h"
+#include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/library/mocap_library.h"
 
 namespace quillo {
@@ -98,9 +101,11 @@ struct Lesson : TestEditingSession {
         return layers;
     }
     void saveAndOpen() {
-        auto& pairs = document.part<PairList>();
-        pairs.replaceFromJson(pairs.toJson(document.part<SavedKernelFit>().faces), [](qint64) { return QString(); });
+        ProjectSections sections;
+        addRecordSections(sections);
+        const Json saved = sections.write(document);
         trainer->reset();
+        sections.read(document, saved);
         trainer->restore();
     }
 };
@@ -222,6 +227,20 @@ TEST(KernelTrainer, AProjectKeepsWhatItLearnedWithItsPairs) {
     lesson.commands.undo();
     EXPECT_FALSE(lesson.trainer->hasFailed());
     EXPECT_EQ(answerWhenReopened(), before);
+}
+
+TEST(KernelTrainer, AProjectWithoutPairsKnowsWhichFacesItLearned) {
+    Lesson lesson;
+    lesson.document.part<PairList>().replaceAll({});
+    ASSERT_TRUE(lesson.train());
+    deleteMocapKeyframe(lesson.context, QString(lesson.document.part<MocapLibrary>().data().keyframes[2].id));
+    ASSERT_TRUE(lesson.train());
+    const auto before = lesson.answer();
+    lesson.commands.undo();
+    ASSERT_THAT(lesson.document.part<MocapLibrary>().data().keyframes, SizeIs(8)) << "the face is back";
+    EXPECT_EQ(lesson.answer(), before);
+    lesson.saveAndOpen();
+    EXPECT_EQ(lesson.answer(), before);
 }
 
 TEST(KernelTrainer, AFacePerformsOnWhateverBecomesOfItsCages) {

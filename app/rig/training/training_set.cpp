@@ -59,8 +59,9 @@ std::vector<KernelChunk::LayoutEntry> layoutOf(const LayerDeltas& target) {
 
 class Collector {
 public:
-    Collector(DocumentState& document, const KernelSchema& schema, std::optional<std::size_t> most)
-        : document_(document), most_(most), set_{.schema = schema} {}
+    Collector(DocumentState& document, const KernelSchema& schema, std::optional<std::size_t> most,
+              std::span<const QString> among)
+        : document_(document), most_(most), among_(among), set_{.schema = schema} {}
 
     TrainedKernel collect() {
         const auto& pairs = document_.part<PairList>().pairs();
@@ -84,6 +85,7 @@ public:
 private:
     void add(const TrackedKeyframe& face, LayerDeltas target, const QString& expressionId) {
         if (target.empty() || (most_ && set_.keyframes.size() >= *most_)) return;
+        if (!among_.empty() && std::ranges::find(among_, face.id) == among_.end()) return;
         KernelSample sample = kernelSampleFromFrame(face.tracking.frame, set_.schema);
         if (const auto mismatch = kernelMismatchText(set_.schema, sample.schema)) return refusals_.add(face, *mismatch);
         if (set_.keyframes.empty()) set_.layout = layoutOf(target);
@@ -99,14 +101,16 @@ private:
 
     DocumentState& document_;
     const std::optional<std::size_t> most_;
+    const std::span<const QString> among_;
     TrainedKernel set_;
     Refusals refusals_;
 };
 
 }  // namespace
 
-TrainedKernel collectTrainingSet(DocumentState& document, const KernelSchema& schema, std::optional<std::size_t> most) {
-    return Collector(document, schema, most).collect();
+TrainedKernel collectTrainingSet(DocumentState& document, const KernelSchema& schema, std::optional<std::size_t> most,
+                                 std::span<const QString> among) {
+    return Collector(document, schema, most, among).collect();
 }
 
 std::vector<QPointF> shapeFor(const TrainedKernel::Keyframe& keyframe, const Cage& cage, DocumentState& document) {

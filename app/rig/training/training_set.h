@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <stdexcept>
 
 #include "app/document/model/point_refs.h"
@@ -17,10 +18,10 @@ struct TrainingError : std::runtime_error {
 };
 
 /// The faces that are paired with expressions or, in a document without pairs, that were captured together with the rig;
-/// with the layers and cage points that they move, and without regions. Only the first `most` of them, if that is given.
-/// Throws TrainingError.
+/// with the layers and cage points that they move, and without regions. Only the first `most` of them, and only those
+/// `among` these faces, if that is given. Throws TrainingError.
 TrainedKernel collectTrainingSet(DocumentState& document, const KernelSchema& schema,
-                                 std::optional<std::size_t> most = {});
+                                 std::optional<std::size_t> most = {}, std::span<const QString> among = {});
 
 /// What the keyframe's expression, or the rig that was captured with its face, makes of a cage now. It is at rest where
 /// they don't know it.

@@ -1,5 +1,6 @@
 #include "app/tools/brush/brush_section.h"
 
+#include "app/document/commands/layer_changes.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/l10n/canvas_messages.h"
@@ -43,6 +44,7 @@ View BrushSection::build() {
     watch(tool_);
     watch(session_.document.selection);
     watch(session_.document.meshes);
+    watch(session_.document.part<LayerChanges>().changed);  // a mesh that was made anew
     watch(session_.document.layers.looks().revision());
     const auto& cages = watch(session_.document.part<MeshStore>());
     const CanvasMessages say = canvasMessages();

@@ -7,6 +7,7 @@
 #include "app/rig/commands/cage_retrofit_service.h"
 #include "app/rig/ffd/engine_cage_fitter.h"
 #include "app/rig/mesh/mesh_notices.h"
+#include "app/rig/mesh/mesh_snapshot.h"
 #include "app/rig/mesh/remesh_service.h"
 #include "app/tools/cage/cage_section.h"
 #include "app/tools/common/tool_session_testing.h"
@@ -360,6 +361,22 @@ TEST(CageSection, LeadsThroughABuild) {
     EXPECT_EQ(session.tool.isBreakpoint(), std::nullopt);
     session.document.selection.setPoints({{kLayer, 1}, {kLayer, 2}}, {});
     EXPECT_EQ(session.tool.isBreakpoint(), std::nullopt) << "it was let go of";
+}
+
+TEST(CageSection, AsksForAMeshUntilTheLayerHasOne) {
+    CageSession session;
+    useBuiltAssets();
+    const MeshSnapshot fine = MeshSnapshot::capture(session.context, kLayer);
+    const std::vector<float> corners{0, 0, 100, 0, 100, 100, 0, 100};
+    const MeshSnapshot first{.restVertices = corners, .vertices = corners, .uvs = corners, .indices = {0, 1, 2, 0, 2, 3}};
+    first.restore(session.context, kLayer);
+    CageSection panel(session.context);
+    ShownPanel shown(panel, {900, 200});
+    const char* const request = "Make a mesh for this layer first, or nothing bends.";
+    EXPECT_TRUE(shown.says(request));
+    fine.restore(session.context, kLayer);
+    shown.settle();
+    EXPECT_FALSE(shown.says(request));
 }
 
 }  // namespace

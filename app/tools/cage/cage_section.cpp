@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "app/document/commands/layer_changes.h"
 #include "app/document/model/document_state.h"
 #include "app/engine/context/editor_context.h"
 #include "app/engine/context/mirror_switch.h"
@@ -25,6 +26,7 @@ View CageSection::build() {
     watch(tool_);
     watch(session_.document.selection);
     watch(session_.document.meshes);
+    watch(session_.document.part<LayerChanges>().changed);  // a mesh that was made anew
     watch(session_.document.layers.looks().revision());
     const CanvasMessages say = canvasMessages();
     // As many sections in every state: the cards beside this one keep their places while a cage is built.

@@ -246,7 +246,7 @@ Task<bool> KernelTrainer::learn() {
     }
     if (!error.isEmpty()) co_return fail(asItIs(error));
     training->kernel.fit = training->values = std::move(fit.values);
-    training->kernel.cloudPoints = std::move(fit.cloudPoints);
+    training->kernel.cloudPoints = training->cloudPoints = std::move(fit.cloudPoints);
     training->trainedAt = QDateTime::currentDateTime();
     if (!install(training)) co_return fail([] { return poseMessages().regionAssignmentRejectedByNativeModel(); });
 
@@ -306,7 +306,7 @@ bool KernelTrainer::install(const std::shared_ptr<const Training>& training) {
     const TrainedKernel& kernel = training->kernel;
     auto& saved = document_.part<SavedKernelFit>();
     saved.values = training->values;
-    saved.cloudPoints = kernel.cloudPoints;
+    saved.cloudPoints = training->cloudPoints;
     saved.faces.clear();
     for (const TrainedKernel::Keyframe& keyframe : kernel.keyframes) saved.faces.push_back(keyframe.faceId);
     saved.trainedAt =
@@ -334,8 +334,10 @@ void KernelTrainer::restore() {
     kernel.cloudPoints.merge(pointsChosenByHand(regions));
     Training all(std::move(kernel), document_);
     all.values = saved.values;
+    all.cloudPoints = all.kernel.cloudPoints;
     const auto training = std::make_shared<Training>(all.forPresentCages(document_), document_);
     training->values = std::move(all.values);
+    training->cloudPoints = std::move(all.cloudPoints);
     training->selfWeight = selfWeight_;
     if (saved.trainedAt) training->trainedAt = QDateTime::fromString(*saved.trainedAt, Qt::ISODateWithMs);
     if (!install(training)) {

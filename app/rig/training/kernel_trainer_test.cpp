@@ -284,10 +284,11 @@ TEST(KernelTrainer, AFacePerformsOnWhateverBecomesOfItsCages) {
         EXPECT_EQ(lesson.layersThatFollow(), follow);
         EXPECT_EQ(lesson.answer(), before);
         const auto shapes = lesson.trainer->forModels()->keyframes[6].target;
-        const std::vector<float> saved = lesson.document.part<SavedKernelFit>().values;
+        const SavedKernelFit saved = lesson.document.part<SavedKernelFit>();
 
         lesson.saveAndOpen();
-        EXPECT_EQ(lesson.document.part<SavedKernelFit>().values, saved);
+        EXPECT_EQ(lesson.document.part<SavedKernelFit>().values, saved.values);
+        EXPECT_EQ(lesson.document.part<SavedKernelFit>().cloudPoints, saved.cloudPoints);
         EXPECT_FALSE(lesson.trainer->hasFailed()) << lesson.trainer->status().toStdString();
         EXPECT_EQ(lesson.layersThatFollow(), follow);
         for (const int layer : follow)

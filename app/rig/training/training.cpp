@@ -105,6 +105,7 @@ TrainedKernel Training::forPresentCages(DocumentState& document) const {
     std::vector<bool> hasPoints(learned->regions.size());
     for (const int region : now.nodeRegion) hasPoints[std::size_t(region)] = true;
     now.fit = withoutRegions(values, hasPoints);
+    now.cloudPoints = cloudPoints;
     std::erase_if(now.cloudPoints, [&](const auto& entry) {
         return entry.first < 0 || entry.first >= int(hasPoints.size()) || !hasPoints[std::size_t(entry.first)];
     });

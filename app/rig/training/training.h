@@ -21,7 +21,9 @@ public:
     Training(TrainedKernel kernel, DocumentState& document);
 
     TrainedKernel kernel;
-    std::vector<float> values{};  // what all regions have learned; the kernel's fit leaves out those without points
+    /// What all regions have learned, and from which points of the faces. The kernel leaves out those that move nothing.
+    std::vector<float> values{};
+    std::map<int, std::vector<int>> cloudPoints{};
     std::optional<double> selfWeight{};
     std::optional<QDateTime> trainedAt{};
 

@@ -705,17 +705,21 @@ struct LearnedFace : RiddenEye {
         EXPECT_TRUE(trainer.buildRegions() && valueOf(trainer.train())) << trainer.status().toStdString();
         EXPECT_TRUE(valueOf(editor.rig().rebuildModel(true)));
     }
+    /// What a captured face makes of the eye, which the rig shows from now on.
+    QPointF performedEyeShift() {
+        session.part<MocapBridge>();
+        session.part<TrackerDriveSettings>().setDrivesExpressions(true);
+        session.part<MocapController>().setManualFrame(faceOf(0));
+        show();
+        return eyeShift();
+    }
     EditorContext& session = editor.context();
     KernelTrainer& trainer = session.part<KernelTrainer>();
 };
 
 TEST(EditorController, AFaceIsSeenAsEachModelLearnedIt) {
     LearnedFace studio;
-    studio.session.part<MocapBridge>();
-    studio.session.part<TrackerDriveSettings>().setDrivesExpressions(true);
-    studio.session.part<MocapController>().setManualFrame(LearnedFace::faceOf(0));
-    studio.show();
-    const QPointF shown = studio.eyeShift();
+    const QPointF shown = studio.performedEyeShift();
     EXPECT_LT(shown.x(), 10) << "not as it was sculpted last";
 
     studio.pair(5, studio.document.part<ExpressionList>().expressions().front().id);
@@ -728,11 +732,7 @@ TEST(EditorController, AFaceIsSeenAsEachModelLearnedIt) {
 
 TEST(EditorController, ATrackedFaceIsThereAgainBeforeAnybodySeesThatItWasPutAside) {
     LearnedFace studio;
-    studio.session.part<MocapBridge>();
-    studio.session.part<TrackerDriveSettings>().setDrivesExpressions(true);
-    studio.session.part<MocapController>().setManualFrame(LearnedFace::faceOf(0));
-    studio.show();
-    const QPointF shown = studio.eyeShift();
+    const QPointF shown = studio.performedEyeShift();
     studio.session.part<ExpressionController>().createNamed();
     expectNear(studio.eyeShift(), shown);
     studio.document.selection.select(studio.idOf("sketch"));

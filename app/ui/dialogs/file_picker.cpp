@@ -9,9 +9,11 @@
 #include <QHeaderView>
 #include <QPointer>
 #include <QPromise>
+#include <QScopedValueRollback>
 #include <QSettings>
 #include <QSplitter>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <QTreeView>
 #include <QUrl>
 
@@ -60,10 +62,29 @@ Task<QString> beginningAt(QString folder) {
     co_return QString(folder);
 }
 
+/// Tells of a missing file in an event loop inside accept(), so it must not end meanwhile, nor begin again once it is done.
+class FileDialog final : public QFileDialog {
+public:
+    using QFileDialog::QFileDialog;
+
+    void accept() override {
+        if (isAccepting_ || !isVisible()) return;
+        const QScopedValueRollback accepting(isAccepting_, true);
+        QFileDialog::accept();
+    }
+    void end() {
+        if (isAccepting_) QTimer::singleShot(100, this, [this] { end(); });
+        else deleteLater();
+    }
+
+private:
+    bool isAccepting_ = false;
+};
+
 /// The toolkit's own dialog, so that it has the looks and the language of the app.
-QFileDialog* makeFileDialog(QString title, const QString& folder, const QStringList& extensions) {
+FileDialog* makeFileDialog(QString title, const QString& folder, const QStringList& extensions) {
     if (title.endsWith(u'…')) title.chop(1);
-    auto* dialog = new QFileDialog(windowInUse(), title, folder);
+    auto* dialog = new FileDialog(windowInUse(), title, folder);
     dialog->setOption(QFileDialog::DontUseNativeDialog);
     dialog->setIconProvider(new FileKinds(dialog));
     QStringList patterns;
@@ -80,19 +101,19 @@ QFileDialog* makeFileDialog(QString title, const QString& folder, const QStringL
 
 /// A dialog waits at its end for the thread that looks at every file it might show, also on drives that are gone. So that
 /// thread gets one folder more, and the dialog ends when it comes back from there.
-void endWhenIdle(QFileDialog* dialog) {
+void endWhenIdle(FileDialog* dialog) {
     dialog->setParent(nullptr, dialog->windowFlags());  // else it ends with its window
     dialog->setDirectory(QDir::homePath());
     auto* const files = dialog->findChild<QFileSystemModel*>();
     const auto last = std::make_shared<QTemporaryDir>();
     QObject::connect(files, &QFileSystemModel::directoryLoaded, dialog, [dialog, last](const QString& folder) {
-        if (folder == last->path()) dialog->deleteLater();
+        if (folder == last->path()) dialog->end();
     });
     files->fetchMore(files->index(last->path()));
 }
 
 /// What was chosen; nothing when it was cancelled, or went away with its window.
-Task<QStringList> chosenFiles(QFileDialog* dialog) {
+Task<QStringList> chosenFiles(FileDialog* dialog) {
     const auto answer = std::make_shared<QPromise<QStringList>>();
     answer->start();
     const QFuture<QStringList> future = answer->future();
@@ -120,14 +141,14 @@ Task<QStringList> chosenFiles(QFileDialog* dialog) {
 
 Task<QStringList> pickFiles(QStringList extensions, QString title) {
     const QString folder = co_await beginningAt(QString());
-    QFileDialog* dialog = makeFileDialog(title, folder, extensions);
+    FileDialog* dialog = makeFileDialog(title, folder, extensions);
     dialog->setFileMode(QFileDialog::ExistingFiles);
     co_return co_await chosenFiles(dialog);
 }
 
 Task<QString> pickFile(QStringList extensions, QString title) {
     const QString folder = co_await beginningAt(QString());
-    QFileDialog* dialog = makeFileDialog(title, folder, extensions);
+    FileDialog* dialog = makeFileDialog(title, folder, extensions);
     dialog->setFileMode(QFileDialog::ExistingFile);
     const QStringList files = co_await chosenFiles(dialog);
     co_return files.value(0);
@@ -135,7 +156,7 @@ Task<QString> pickFile(QStringList extensions, QString title) {
 
 Task<QString> pickFolder(QString title) {
     const QString folder = co_await beginningAt(QString());
-    QFileDialog* dialog = makeFileDialog(title, folder, {});
+    FileDialog* dialog = makeFileDialog(title, folder, {});
     dialog->setFileMode(QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly);
     const QStringList folders = co_await chosenFiles(dialog);
@@ -149,7 +170,7 @@ Task<QString> pickFileToSave(QString title, QString folder, QString name, QStrin
     for (;;) {
         const QStringList extensions{extension};
         const QString beginning = co_await beginningAt(folder);
-        QFileDialog* dialog = makeFileDialog(title, beginning, extensions);
+        FileDialog* dialog = makeFileDialog(title, beginning, extensions);
         dialog->setAcceptMode(QFileDialog::AcceptSave);
         dialog->setFileMode(QFileDialog::AnyFile);
         dialog->setOption(QFileDialog::DontConfirmOverwrite);

@@ -365,19 +365,13 @@ void PhysicsEditor::moveNodes(std::span<const std::pair<int, QPointF>> places) {
         edit_->leads = std::move(leads);
     }
     models_.update(*layer(), [&](PhysicsModel& body) {
-        for (const auto& [id, point] : places)
-            if (const auto index = body.indexOfNode(id)) body.nodes[std::size_t(*index)].point = point;
-    });
-}
-
-void PhysicsEditor::anchorMovedNodes() {
-    if (!model() || !edit_ || !edit_->before) return;
-    models_.update(*layer(), [&](PhysicsModel& body) {
-        for (const PhysicsNode& before : edit_->before->nodes) {
-            const auto index = body.indexOfNode(before.id);
-            PhysicsNode* const node = index ? &body.nodes[std::size_t(*index)] : nullptr;
-            if (node && node->point != before.point)
-                anchor(*node, body.layerId, placeOf(before, body.layerId) + node->point - before.point);
+        for (const auto& [id, point] : places) {
+            const auto index = body.indexOfNode(id);
+            if (!index) continue;
+            PhysicsNode& node = body.nodes[std::size_t(*index)];
+            const QPointF place = placeOf(node, body.layerId) + point - node.point;
+            node.point = point;
+            anchor(node, body.layerId, place);
         }
     });
 }

@@ -78,10 +78,8 @@ public:
     void applyToSelectedNodes(const std::function<void(PhysicsNode&)>& edit, Change change = Change::live);
     void setOwnSettings(bool on);
 
-    /// Moves nodes, by their ids, to these points of the layer. Live.
+    /// Moves nodes, by their ids, to these points of the layer, and hangs them on the cage points near them now. Live.
     void moveNodes(std::span<const std::pair<int, QPointF>> places);
-    /// Hangs those that were moved on the cage points near them now.
-    void anchorMovedNodes();
 
     // Live edits become one undo step, or none.
     void beginEdit();

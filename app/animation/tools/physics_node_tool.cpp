@@ -159,7 +159,7 @@ void PhysicsNodeTool::release(const CanvasPointer&) {
         editor_.selectWithin(marquee->area());
         session_.viewport.notifyListeners();
     }
-    if (std::exchange(drag_, std::nullopt) && edit().isOpen()) editor_.anchorMovedNodes();
+    drag_.reset();
     edit().commit();
 }
 

@@ -53,12 +53,13 @@ void PoseState::continueFrom(const PoseState& before) {
 PhysicsBodyState::PhysicsBodyState(PhysicsRecord from)
     : record(std::move(from)), body(bodyFromRecord(record)), targets(2 * record.nodes.size()), offsets(targets) {}
 
-void PhysicsBodyState::continueFrom(const PhysicsBodyState& before) {
+void PhysicsBodyState::continueFrom(const PhysicsBodyState& before, std::span<const float> ways) {
     if (before.body.nodeCount() != body.nodeCount()) return;
     strength = before.strength;
     steps = before.steps;
+    steps.moveTargets(ways);
     offsets = before.offsets;
-    body.continueFrom(before.body);
+    body.continueFrom(before.body, ways);
 }
 
 }  // namespace Vantor::Core

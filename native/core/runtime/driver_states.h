@@ -84,8 +84,9 @@ struct ParameterState {
 
 struct PhysicsBodyState {
     explicit PhysicsBodyState(PhysicsRecord from);
-    // Takes over strength and motion of a body with the same number of nodes; else nothing happens.
-    void continueFrom(const PhysicsBodyState& before);
+    // Takes over strength and motion of a body with the same number of nodes; else nothing happens. `ways`: how much
+    // further on its nodes hang; empty when they hang where they did.
+    void continueFrom(const PhysicsBodyState& before, std::span<const float> ways = {});
 
     PhysicsRecord record;
     XpbdBody body;

@@ -233,6 +233,20 @@ bool RuntimeModel::setHeadPoses(LayerId id, std::span<const std::uint8_t> payloa
 
 // --- Physics --------------------------------------------------------------------------------------
 
+// Nodes that hang elsewhere now are put there. They don't swing there, and carry nothing along.
+void RuntimeModel::continueBody(PhysicsBodyState& body) {
+    const LayerState& layer = *findLayer(body.record.layer);
+    for (PhysicsBodyState& before : physicsBodies_) {
+        if (before.record.layer != layer.record->id) continue;
+        aimPhysicsBody(before, layer);
+        aimPhysicsBody(body, layer);
+        PointList ways = body.targets;
+        if (ways.size() == before.targets.size()) addScaled(before.targets, -1, ways);
+        body.continueFrom(before, ways);
+        return;
+    }
+}
+
 bool RuntimeModel::setPhysics(LayerId id, std::span<const std::uint8_t> payload) {
     if (!findLayer(id)) return false;
     PhysicsRecord record;
@@ -244,7 +258,7 @@ bool RuntimeModel::setPhysics(LayerId id, std::span<const std::uint8_t> payload)
     std::vector<PhysicsBodyState> added;
     if (!record.nodes.empty()) {
         added.emplace_back(std::move(record));
-        if (const PhysicsBodyState* const before = physicsBody(id)) added.back().continueFrom(*before);
+        continueBody(added.back());
     }
     physicsBodies_.reserve(physicsBodies_.size() + added.size());
     std::erase_if(physicsBodies_, [&](const PhysicsBodyState& body) { return body.record.layer == id; });

@@ -261,6 +261,7 @@ private:
     void moveSharedMember(const MemberPlan& plan);
     void stepBody(PhysicsBodyState& body, float dt);
     void aimPhysicsBody(PhysicsBodyState& body, const LayerState& layer);
+    void continueBody(PhysicsBodyState& body);
     void swingCage(SwingPlan& swing);
     void shapeLayer(const ShapePlan& shape);
     // How far physics has each vertex from the rig.

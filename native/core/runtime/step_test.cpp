@@ -613,6 +613,26 @@ TEST(Frame, PhysicsSwingsLayersAndAllThatHangsOnThem) {
     for (LayerId id : {1, 2, 3, 4}) EXPECT_THAT(model.moved(id), allBy(0, 0)) << id;
 }
 
+TEST(Frame, NodesThatAreHungElsewhereSwingOnAsTheyDid) {
+    Running model(hairRig()), undisturbed(hairRig());
+    const auto update = [&] {
+        for (Running* each : {&model, &undisturbed}) each->update(kFrame);
+    };
+    update();
+    for (Running* each : {&model, &undisturbed}) each->setExpression(0, 1, {}, false);
+    for (int frame = 0; frame < 20; ++frame) {
+        update();
+        if (frame == 5) {
+            PhysicsRecord record = model.physicsBody(1)->record;
+            record.nodes[0].bx += 30;
+            ASSERT_TRUE(model.setPhysics(1, physicsPayload(record)));
+        }
+        const auto placeOf = [](const Running& rig) { return Vector2(rig.physicsBody(1)->body.nodes()[0].position); };
+        EXPECT_NEAR(placeOf(model).x, placeOf(undisturbed).x + (frame < 5 ? 0 : 30), 1e-3f) << frame;
+        EXPECT_THAT(model.moved(1), Pointwise(FloatNear(1e-3f), undisturbed.moved(1))) << frame;
+    }
+}
+
 TEST(Frame, WindBlowsUntilPhysicsIsSwitchedOff) {
     Running model(hairRig());
     model.setPhysicsWind(3000, 0);

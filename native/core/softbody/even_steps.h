@@ -35,6 +35,11 @@ public:
         return moved;
     }
 
+    // The targets are so much further on than they were, without having come there.
+    void moveTargets(std::span<const float> ways) {
+        for (std::size_t i = 0; i < std::min(reached_.size(), ways.size()); ++i) reached_[i] += ways[i];
+    }
+
 private:
     static constexpr float kShortest = 0.4f;      // times the step before
     static constexpr float kLongest = 1.5f;       // likewise; so they grow when all frames get longer

@@ -44,11 +44,12 @@ void XpbdBody::returnToRest() {
     reset();
 }
 
-void XpbdBody::continueFrom(const XpbdBody& before) {
+void XpbdBody::continueFrom(const XpbdBody& before, std::span<const float> ways) {
     if (before.nodeCount() != nodeCount()) return;
+    const auto wayOf = [&](std::size_t node) { return ways.empty() ? Vector2{} : pointAt(ways.data(), node); };
     for (std::size_t i = 0; i < parts_.nodes.size(); ++i) {
-        parts_.nodes[i].position = before.parts_.nodes[i].position;
-        parts_.nodes[i].previous = before.parts_.nodes[i].previous;
+        parts_.nodes[i].position = before.parts_.nodes[i].position + wayOf(i);
+        parts_.nodes[i].previous = before.parts_.nodes[i].previous + wayOf(i);
     }
     lastSubstep_ = before.lastSubstep_;
     wake();
@@ -56,6 +57,7 @@ void XpbdBody::continueFrom(const XpbdBody& before) {
 
     // Otherwise the way from the cage at rest to where it is now would count as a move in the next step.
     drivenTargets_ = before.drivenTargets_;
+    for (std::size_t i = 0; i < drivenTargets_.size(); ++i) drivenTargets_[i] = drivenTargets_[i] + wayOf(i);
     for (XpbdAnchor& anchor : parts_.anchors) {
         anchor.target = anchor.previousTarget = drivenTargets_[anchor.node];
         const std::int32_t held = before.nodeAnchor_[anchor.node];

@@ -101,8 +101,9 @@ public:
     void reset();
     // Puts the whole body back where it was built.
     void returnToRest();
-    // Takes over the motion of a body with the same number of nodes; else nothing happens.
-    void continueFrom(const XpbdBody& before);
+    // Takes over the motion of a body with the same number of nodes; else nothing happens. `ways`, if any, tells how
+    // much further on each target is than it would be for the other body.
+    void continueFrom(const XpbdBody& before, std::span<const float> ways = {});
 
     bool asleep() const { return restingSteps_ >= parts_.settings.sleepFrames; }
     void wake() { restingSteps_ = 0; }

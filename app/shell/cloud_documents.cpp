@@ -44,12 +44,12 @@ Task<> CloudDocuments::openProject(QString path) { return with_.tabs.openPaths({
 
 Task<bool> CloudDocuments::signIn() { return askToSignIn(nullptr, with_.account); }
 
-Task<QByteArray> CloudDocuments::buildRuntime(EditorSession& session) {
+Task<QByteArray> CloudDocuments::buildRuntime(EditorSession& session, KernelEdit edit) {
     const DocumentTabPtr tab = tabOf(session);
     if (!tab) throw std::runtime_error("the document was closed");
     RuntimeModelJob job(tab);
     tab->editor.context().commands.commitOpenEdits();
-    const std::optional<QByteArray> model = co_await tab->editor.models().buildExport();
+    const std::optional<QByteArray> model = co_await tab->editor.models().buildExport(std::move(edit));
     if (!model) throw std::runtime_error("another document was opened meanwhile");
     job.isDone = true;
     co_return QByteArray(*model);

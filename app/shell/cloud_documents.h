@@ -30,7 +30,7 @@ public:
     Task<std::optional<BundleSaveOptions>> askSaveOptions() override;
     Task<> openProject(QString path) override;
     Task<bool> signIn() override;
-    Task<QByteArray> buildRuntime(EditorSession& session) override;
+    Task<QByteArray> buildRuntime(EditorSession& session, KernelEdit edit) override;
     Task<QByteArray> renderCover(EditorSession& session) override;
     void importMocap(EditorSession& session, TrackerDataSet set) override;
 

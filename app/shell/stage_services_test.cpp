@@ -634,6 +634,12 @@ TEST(LiveState, tellsOfTheFaceWhileTheRigWearsItAndOfClipsThatRunAlready) {
         liveStateOf({.main = &ada}, [&troupe] { return troupe.scene.trackedFace(); }, [] { return false; });
     EXPECT_GT(besideNone()->gaze->x(), 0) << "while a document is being opened, or an empty tab is in front";
 
+    ada.context().part<LentTraining>().kernel = nullptr;
+    ada.context().part<LentTraining>().regions = {2, 0};
+    const RigFrameSource fewer = liveStateOf({.main = &ada}, [&troupe] { return troupe.scene.trackedFace(); });
+    ada.rig().forwardLiveDrive({.kernelWeights = KernelWeightsRequest{.regionWeights = {{0}, {1}, {2}}}});
+    EXPECT_THAT(fewer()->kernelWeights->regionWeights, ElementsAre(ElementsAre(2), ElementsAre(0)));
+
     // Another model than the rig has by now was lent: it never gets what that one asks for.
     ada.context().part<LentTraining>().kernel = std::make_shared<const TrainedKernel>();
     const RigFrameSource lent = liveStateOf({.main = &ada}, [&troupe] { return troupe.scene.trackedFace(); });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <vector>
 
 #include <QByteArray>
@@ -12,10 +13,13 @@
 namespace quillo {
 
 class EditorSession;
+struct TrainedKernel;
 
 /// The open documents and the questions to the artist, as the cloud's transfers need them. The shell implements it.
 class OpenDocumentsPort {
 public:
+    using KernelEdit = std::function<void(TrainedKernel&)>;
+
     virtual ~OpenDocumentsPort() = default;
 
     /// The session in front; null while no document is open there.
@@ -34,8 +38,8 @@ public:
     /// Shows the sign-in dialog; false when the artist isn't signed in afterwards.
     virtual Task<bool> signIn() = 0;
 
-    /// The document as a runtime model file. Throws what it lacks.
-    virtual Task<QByteArray> buildRuntime(EditorSession& session) = 0;
+    /// The document as a runtime model file, with what `edit` makes of the kernel. Throws what it lacks.
+    virtual Task<QByteArray> buildRuntime(EditorSession& session, KernelEdit edit = {}) = 0;
     /// A PNG; empty when there is nothing to show.
     virtual Task<QByteArray> renderCover(EditorSession& session) = 0;
     /// As one undo step.

@@ -51,7 +51,7 @@ struct OneDocument final : OpenDocumentsPort {
         co_return;
     }
     Task<bool> signIn() override { co_return false; }
-    Task<QByteArray> buildRuntime(EditorSession&) override {
+    Task<QByteArray> buildRuntime(EditorSession&, KernelEdit) override {
         if (runtime.isEmpty()) throw std::runtime_error("The rig has no layers.");
         co_return QByteArray(runtime);
     }

@@ -12,6 +12,8 @@ namespace {
 constexpr quint8 kVersion = 1;
 constexpr qsizetype kMostBytes = 65'507 - 128;  // of a UDP datagram, less what relays and hosts put before it
 constexpr std::size_t kMostEntries = 65'535;
+constexpr std::size_t kMostRegions = 255;  // their count has one byte
+constexpr std::size_t kMostWeights = 25'000;  // leaves room for the rest of a frame
 
 enum Part : quint8 { head = 1, kernel = 2, expressions = 4, parameters = 8, directions = 16, clips = 32, gaze = 64 };
 
@@ -120,9 +122,8 @@ private:
     QDataStream stream_;
 };
 
-/// The row count has one byte.
 bool fits(const KernelWeightsRequest& weights) {
-    return weights.regionWeights.size() <= 255 && weights.features.size() <= kMostEntries &&
+    return weights.regionWeights.size() <= kMostRegions && weights.features.size() <= kMostEntries &&
            (weights.regionWeights.empty() || weights.regionWeights.front().size() <= kMostEntries);
 }
 
@@ -187,6 +188,10 @@ QByteArray encodeRigFrame(const LiveDriveRequest& drive, quint16 sequence) {
     if (drive.kernelWeights && fits(*drive.kernelWeights))
         if (const QByteArray frame = writeFrame(drive, sequence, true); frame.size() <= kMostBytes) return frame;
     return writeFrame(drive, sequence, false);
+}
+
+int mostRegionsInFrame(std::size_t faces) {
+    return int(std::clamp<std::size_t>(kMostWeights / std::max<std::size_t>(faces, 1), 1, kMostRegions));
 }
 
 std::optional<LiveDriveRequest> decodeRigFrame(QByteArrayView bytes) {

@@ -17,6 +17,9 @@ constexpr char kForwardedFrameByte = char(0xC2);  // then 16 bytes that name the
 /// The live state of a rig as one datagram. Without the trained kernel's weights when they don't fit in.
 QByteArray encodeRigFrame(const LiveDriveRequest& drive, quint16 sequence);
 
+/// How many regions' weights a frame has room for when each has one weight per face.
+int mostRegionsInFrame(std::size_t faces);
+
 /// None for what is damaged or of another version.
 std::optional<LiveDriveRequest> decodeRigFrame(QByteArrayView bytes);
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/base/guarded.h"
+#include "app/collab/messages/rig_frame.h"
 #include "app/document/model/document_state.h"
 #include "app/document/project/document_file_state.h"
 #include "app/document/project/file_names.h"
@@ -17,6 +18,7 @@
 #include "app/l10n/common_messages.h"
 #include "app/notices/background_task_tracker.h"
 #include "app/rig/training/kernel_trainer.h"
+#include "app/rig/training/merge_regions.h"
 #include "app/stage/scene/stage_scene.h"
 
 namespace quillo {
@@ -102,19 +104,23 @@ Task<QString> CollabLender::lendOne(EditorSession* session, WeakGuard alive, QSt
     const QString name = nameOf(*session);
     const CollabError failure(collabMessages().couldNotLendName(name));
     QilCloudService::Delivery delivery{.recipientHandle = recipient, .title = name, .kind = QStringLiteral("collab")};
-    std::shared_ptr<const TrainedKernel> kernel;
+    LentTraining lent(session->context());
+    const auto fitIntoFrames = [&lent](TrainedKernel& kernel) {
+        lent.regions = mergeRegions(kernel, mostRegionsInFrame(kernel.keyframes.size()));
+    };
     {
         const BusyTask busy(with_.tasks, accountMessages().buildingRuntime());
         do {
-            kernel = session->context().part<KernelTrainer>().fit();
-            delivery.runtime = co_await with_.documents.buildRuntime(*session);
+            lent.kernel = session->context().part<KernelTrainer>().fit();
+            lent.regions.clear();
+            delivery.runtime = co_await with_.documents.buildRuntime(*session, fitIntoFrames);
             if (!alive) throw failure;
-        } while (session->context().part<KernelTrainer>().fit() != kernel);  // a training ended meanwhile
+        } while (session->context().part<KernelTrainer>().fit() != lent.kernel);  // a training ended meanwhile
         delivery.cover = co_await with_.documents.renderCover(*session);
     }
     const BusyTask busy(with_.tasks, commonMessages().uploading());
     const auto sent = co_await with_.cloud.sendDelivery(delivery);
-    if (sent && alive) session->context().part<LentTraining>().kernel = kernel;
+    if (sent && alive) session->context().part<LentTraining>() = std::move(lent);
     if (sent) co_return QString(sent->id);
     const QString reason = with_.cloud.lastError();
     throw reason.isEmpty() ? failure : CollabError(reason);

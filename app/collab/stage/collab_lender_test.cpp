@@ -28,7 +28,7 @@ struct NoDocuments final : OpenDocumentsPort {
     Task<std::optional<BundleSaveOptions>> askSaveOptions() override { co_return std::nullopt; }
     Task<> openProject(QString) override { co_return; }
     Task<bool> signIn() override { co_return false; }
-    Task<QByteArray> buildRuntime(EditorSession&) override { co_return QByteArray(); }
+    Task<QByteArray> buildRuntime(EditorSession&, KernelEdit) override { co_return QByteArray(); }
     Task<QByteArray> renderCover(EditorSession&) override { co_return QByteArray(); }
     void importMocap(EditorSession&, TrackerDataSet) override {}
 };

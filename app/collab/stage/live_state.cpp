@@ -14,6 +14,15 @@ namespace quillo {
 
 namespace {
 
+/// The face as a model asks for it that has only these regions.
+KernelWeightsRequest withRegions(KernelWeightsRequest face, const std::vector<int>& regions) {
+    if (regions.empty()) return face;
+    auto all = std::exchange(face.regionWeights, {});
+    for (const int region : regions)
+        if (std::size_t(region) < all.size()) face.regionWeights.push_back(std::move(all[std::size_t(region)]));
+    return face;
+}
+
 /// One rig, and the clips that started or stopped since the last snapshot; before the first, all that run.
 struct BroughtRig {
     explicit BroughtRig(EditorSession& of) : session(of), alive(of.watch()) {}
@@ -39,10 +48,12 @@ struct BroughtRig {
         EditorContext& context = session.context();
         const auto& worn = context.part<LiveRig>().trackedFace();
         if (!lent) lent = context.part<LentTraining>();
-        if (!worn || !lent->kernel || *lent->kernel == context.part<KernelTrainer>().fit()) return worn;
+        if (!worn || !lent->kernel) return worn;
+        if (*lent->kernel == context.part<KernelTrainer>().fit()) return withRegions(*worn, lent->regions);
         if (!*lent->kernel) return std::nullopt;
         if (!kept) kept = std::make_unique<KeptKernel>(context, *lent->kernel);
-        return kept->weightsFor(kernelSampleFromFrame(performed, kept->kernel().schema));
+        auto answer = kept->weightsFor(kernelSampleFromFrame(performed, kept->kernel().schema));
+        return answer ? std::optional(withRegions(std::move(*answer), lent->regions)) : std::nullopt;
     }
 
     EditorSession& session;

@@ -23,6 +23,7 @@ struct CollabPick {
 struct LentTraining {
     explicit LentTraining(EditorContext&) {}
     std::optional<std::shared_ptr<const TrainedKernel>> kernel{};  // null: nothing
+    std::vector<int> regions{};                                    // of the kernel, that the lent model has; empty for all
 };
 
 /// Tells how a pick moves, one snapshot a call. Documents that were closed meanwhile are left out. `tracked` gives

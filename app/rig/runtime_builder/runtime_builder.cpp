@@ -100,7 +100,7 @@ Task<std::optional<RuntimeModelBytes>> RuntimeModelBuilder::buildLive() {
     co_return model;
 }
 
-Task<std::optional<QByteArray>> RuntimeModelBuilder::buildExport() {
+Task<std::optional<QByteArray>> RuntimeModelBuilder::buildExport(std::function<void(TrainedKernel&)> edit) {
     if (!document_.layers.document()) co_return std::nullopt;
     const std::function<bool()> isStillOpen = watchDocument();
     collectLayerRecords(document_, pixels_);  // a layer that no model can hold is told before the long work
@@ -108,7 +108,9 @@ Task<std::optional<QByteArray>> RuntimeModelBuilder::buildExport() {
     std::optional<LayerPayloads> payloads = co_await std::move(gathering);
     if (!payloads) co_return std::nullopt;
     std::shared_ptr<const void> aside = putAside();
-    std::vector<RuntimeChunk> chunks = buildRuntimeChunks(*payloads, trainedKernel(), true);
+    std::optional<TrainedKernel> kernel = trainedKernel();
+    if (kernel && edit) edit(*kernel);
+    std::vector<RuntimeChunk> chunks = buildRuntimeChunks(*payloads, kernel, true);
     aside.reset();
     payloads.reset();
     Task<QByteArray> writing = runInBackground(writeExport, std::move(chunks));

@@ -33,7 +33,8 @@ public:
 
     Task<std::optional<RuntimeModelBytes>> buildLive() override;
     /// A whole model with its pictures, to give away. What is only looked at isn't in it, and goes on meanwhile.
-    Task<std::optional<QByteArray>> buildExport();
+    /// `edit` may change the kernel that it gets.
+    Task<std::optional<QByteArray>> buildExport(std::function<void(TrainedKernel&)> edit = {});
 
     void reset() override { bindings_.clear(); }
     void dispose() override;

@@ -36,12 +36,19 @@ std::optional<FitValues> FitValues::read(std::span<const float> values) {
 }
 
 std::vector<float> withoutRegions(std::span<const float> fit, const std::vector<bool>& hasPoints) {
+    std::vector<int> regions(hasPoints.size());
+    for (std::size_t region = 0; region < regions.size(); ++region) regions[region] = hasPoints[region] ? int(region) : -1;
+    return ofRegions(fit, regions);
+}
+
+std::vector<float> ofRegions(std::span<const float> fit, std::span<const int> regions) {
     const auto learned = FitValues::read(fit);
     if (!learned) return {};
     std::vector<float> left(fit.begin(), fit.begin() + kHead);
-    for (std::size_t region = 0; region < learned->regions.size(); ++region) {
-        const std::span<const float> values =
-            hasPoints[region] && !learned->regions[region].empty() ? learned->regions[region] : kNothingLearned;
+    left[1] = float(regions.size());
+    for (const int region : regions) {
+        const bool hasLearned = region >= 0 && !learned->regions[std::size_t(region)].empty();
+        const std::span<const float> values = hasLearned ? learned->regions[std::size_t(region)] : kNothingLearned;
         left.insert(left.end(), values.begin(), values.end());
     }
     return left;

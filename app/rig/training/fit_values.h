@@ -17,5 +17,7 @@ struct FitValues {
 
 /// The same fit for other cages: the engine takes nothing for a region that has no points any more.
 std::vector<float> withoutRegions(std::span<const float> fit, const std::vector<bool>& hasPoints);
+/// What these regions have learned, in this order; -1 stands for one without points.
+std::vector<float> ofRegions(std::span<const float> fit, std::span<const int> regions);
 
 }  // namespace quillo

@@ -19,6 +19,7 @@
 #include "app/rig/model/kernel/kernel_regions.h"
 #include "app/rig/model/kernel/saved_kernel_fit.h"
 #include "app/rig/model/mesh_store.h"
+#include "app/rig/training/merge_regions.h"
 #include "app/rig/training/weight_smoothing_settings.h"
 #include "app/tracker/edits/mocap_edits.h"
 #include "app/tracker/library/mocap_library.h"
@@ -412,6 +413,25 @@ TEST(KernelTrainer, AKeptTrainingAnswersOnWhateverIsLearnedSince) {
     for (std::size_t region = 0; region < before.size(); ++region)
         EXPECT_THAT(answer->regionWeights[region], Pointwise(FloatNear(1e-4f), before[region]));
     EXPECT_FALSE(kept.weightsFor({.schema = {.source = "arkit", .features = {"jawOpen"}}})) << "another tracker";
+}
+
+TEST(KernelTrainer, MergedRegionsAnswerAsTheyDid) {
+    Lesson lesson;
+    lesson.context.parts.lend(*lesson.trainer);
+    ASSERT_TRUE(lesson.train());
+    const auto all = lesson.answer();
+    ASSERT_GT(all.size(), 3u);
+    auto merged = std::make_shared<TrainedKernel>(*lesson.trainer->forModels());
+    EXPECT_THAT(mergeRegions(*merged, int(all.size())), IsEmpty()) << "there is room for all";
+    const std::vector<int> left = mergeRegions(*merged, 2);
+    ASSERT_THAT(left, SizeIs(2));
+    EXPECT_EQ(left[0], lesson.trainer->fit()->nodeRegion[0]) << "the mouth moves most";
+
+    const auto answer = KeptKernel(lesson.context, merged).weightsFor(lesson.sampleOf(Lesson::faceOf(3)));
+    ASSERT_TRUE(answer) << "the engine takes it";
+    ASSERT_THAT(answer->regionWeights, SizeIs(2));
+    for (int i = 0; i < 2; ++i)
+        EXPECT_THAT(answer->regionWeights[i], Pointwise(FloatNear(1e-4f), all[std::size_t(left[i])]));
 }
 
 }  // namespace

@@ -7,6 +7,8 @@
 #include "app/rig/model/mesh_store.h"
 #include "app/rig/model/poses/pose_bindings.h"
 #include "app/rig/model/poses/pose_loading.h"
+#include "app/tracker/library/calibration_pairs.h"
+#include "app/tracker/library/mocap_library.h"
 
 namespace quillo {
 
@@ -38,6 +40,33 @@ void setMembers(const LayerModel& layers, const Members& members) {
     for (const auto& [layerId, memberIds] : members)
         if (auto* unified = layerAs<UnifiedImageLayer>(layers.layerNodeById(layerId)))
             unified->memberLayerIds = memberIds;
+}
+
+using TrackedShapes = OrderedMap<QString, LayerDeltas>;
+
+QString calibrationKey(std::size_t index) { return QStringLiteral("calibration %1").arg(index); }
+
+/// The cages that were captured with faces, and those that the tracker's calibration is to give.
+TrackedShapes trackedShapesOf(DocumentState& document) {
+    TrackedShapes shapes;
+    for (const TrackedKeyframe& face : document.part<MocapLibrary>().data().keyframes)
+        if (face.cagePose) shapes.set(face.id, face.cagePose->layerCageDeltas);
+    const auto& calibration = document.part<CalibrationPairs>().pairs();
+    for (std::size_t i = 0; i < calibration.size(); ++i) shapes.set(calibrationKey(i), calibration[i].layerCageDeltas);
+    return shapes;
+}
+
+void setTrackedShapes(DocumentState& document, const TrackedShapes& shapes) {
+    const auto put = [&](const QString& key, LayerDeltas& deltas) {
+        if (const LayerDeltas* shape = shapes.get(key)) deltas = *shape;
+    };
+    document.part<MocapLibrary>().update([&](TrackerDataSet& data) {
+        for (TrackedKeyframe& face : data.keyframes)
+            if (face.cagePose) put(face.id, face.cagePose->layerCageDeltas);
+    });
+    std::vector<CalibrationPair> calibration = document.part<CalibrationPairs>().pairs();
+    for (std::size_t i = 0; i < calibration.size(); ++i) put(calibrationKey(i), calibration[i].layerCageDeltas);
+    document.part<CalibrationPairs>().replaceAll(std::move(calibration));
 }
 
 LayerGroups::Groups without(LayerGroups::Groups groups, const OrderedSet<int>& layerIds) {
@@ -156,6 +185,12 @@ void LayerRemoval::takeMentions() {
     for (const auto& [childId, poseIds] : bindingsBefore) bindingOrder_.push_back(childId);
     groups_ = {groupsBefore, groups.groups()};
 
+    const TrackedShapes trackedBefore = trackedShapesOf(document_);
+    TrackedShapes trackedAfter = trackedBefore;
+    for (auto& [key, deltas] : trackedAfter) retainLayers(deltas, remainingIds);
+    trackedShapes_ = {trackedBefore, trackedAfter};
+    if (!trackedShapes_.empty()) setTrackedShapes(document_, trackedAfter);
+
     const Members membersBefore = membersOf(remaining);
     Members membersAfter = membersBefore;
     for (auto& [layerId, memberIds] : membersAfter)
@@ -192,6 +227,8 @@ void LayerRemoval::putMentions() {
         auto& groups = document_.part<LayerGroups>();
         groups.restore(groups_.broughtBackTo(groups.groups()));
     }
+
+    if (!trackedShapes_.empty()) setTrackedShapes(document_, trackedShapes_.broughtBackTo(trackedShapesOf(document_)));
 
     if (!bindings_.empty()) {
         auto& bindings = document_.part<PoseBindings>();

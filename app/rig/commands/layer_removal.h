@@ -75,6 +75,7 @@ private:
     KeptShapes letGo_;  // of those that rode on nothing but the layers
     ChangedEntries<QString, LayerGroups::Group> groups_;
     ChangedEntries<int, OrderedSet<int>> unifiedMembers_;
+    ChangedEntries<QString, LayerDeltas> trackedShapes_;
 };
 
 class DeleteLayerCommand final : public DocumentCommand {

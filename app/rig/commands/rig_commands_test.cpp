@@ -325,6 +325,8 @@ TEST_F(RigCommandsTest, ADeletedLayerComesBackWithEverything) {
     EXPECT_FALSE(document.meshes.of(kFace));
     EXPECT_EQ(document.selection.firstId(), std::nullopt);
     EXPECT_EQ(json().find("cage_1\","), std::string::npos);
+    EXPECT_TRUE(document.part<MocapLibrary>().data().keyframes[0].cagePose->layerCageDeltas.empty());
+    EXPECT_TRUE(document.part<CalibrationPairs>().pairs()[0].layerCageDeltas.empty());
 
     // Made past the undo history, as from the key panel.
     document.part<ExpressionList>().add({.id = "new", .name = "New"});

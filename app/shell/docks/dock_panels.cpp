@@ -17,6 +17,7 @@
 #include "app/ui/kit/busy.h"
 #include "app/ui/kit/hover_cell.h"
 #include "app/ui/kit/icon_button.h"
+#include "app/ui/kit/overlay.h"
 #include "app/ui/kit/panel_header.h"
 #include "app/ui/kit/panel_strip.h"
 #include "app/ui/kit/segmented.h"
@@ -341,6 +342,7 @@ PopOutDock::PopOutDock(const DockServices& services, QString panel)
 void PopOutDock::showEvent(QShowEvent* event) {
     DockPanel::showEvent(event);
     nameWindow();
+    if (panel_ == pop_out::kStage) keepForAudience(window());
 }
 
 QString PopOutDock::title() const {

@@ -41,17 +41,28 @@ TEST_F(Dialogs, giveAnswersAndTheFocusBack) {
     ASSERT_TRUE(KOverlay::hasKeys());
     QTest::keyClicks(QApplication::focusWidget(), " Right eye ");
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-    QTRY_COMPARE(answers.size(), 1u);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answers.size() == 1u; }));
     EXPECT_EQ(answers[0], "Right eye");
     EXPECT_FALSE(KOverlay::hasKeys());
     EXPECT_EQ(QApplication::focusWidget(), &before);
+}
+
+TEST_F(Dialogs, neverAskTheAudience) {
+    QWidget stage;
+    keepForAudience(&stage);
+    stage.show();
+    QApplication::setActiveWindow(&stage);
+    ask(nullptr);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.isAncestorOf(QApplication::focusWidget()); }));
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answers.size() == 1u; }));
 }
 
 TEST_F(Dialogs, endWithTheirWindow) {
     ask(&window);
     ASSERT_TRUE(KOverlay::hasKeys());
     window.hide();
-    QTRY_COMPARE(answers.size(), 1u);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answers.size() == 1u; }));
     EXPECT_FALSE(answers[0]);
     EXPECT_FALSE(KOverlay::hasKeys());
 }
@@ -67,7 +78,7 @@ TEST_F(Dialogs, keepTheKeysWhenANumberWasTyped) {
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     ASSERT_EQ(QApplication::focusWidget(), number);
     QTest::keyClick(number, Qt::Key_Escape);
-    QTRY_COMPARE(answers.size(), 1u);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answers.size() == 1u; }));
 }
 
 TEST_F(Dialogs, areSheetsInNarrowWindows) {
@@ -82,19 +93,19 @@ TEST_F(Dialogs, areSheetsInNarrowWindows) {
     EXPECT_EQ(dialog->geometry().bottom(), window.rect().bottom());
     EXPECT_EQ(dialog->width(), wide - 1);
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
-    QTRY_COMPARE(answers.size(), 1u);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answers.size() == 1u; }));
 }
 
 TEST_F(Dialogs, endWithoutAnAnswer) {
     ask(&window);
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
-    QTRY_COMPARE(answers.size(), 1u);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answers.size() == 1u; }));
     EXPECT_EQ(answers[0], std::nullopt);
 
     auto* owner = new QWidget(&window);
     ask(owner);
     delete owner;
-    QTRY_COMPARE(answers.size(), 2u);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answers.size() == 2u; }));
     EXPECT_EQ(answers[1], std::nullopt);
     EXPECT_FALSE(KOverlay::hasKeys());
 
@@ -103,7 +114,7 @@ TEST_F(Dialogs, endWithoutAnAnswer) {
     ask(owner);
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     delete owner;
-    QTRY_COMPARE(answers.size(), 3u);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return answers.size() == 3u; }));
     EXPECT_EQ(answers[2], std::nullopt);
 }
 

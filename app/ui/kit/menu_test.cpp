@@ -164,7 +164,7 @@ TEST_F(OpenMenus, ofABarFollowOneAnother) {
     QTest::qWait(250);
     EXPECT_EQ(panel.bar.openKey(), "File");
     panel.bar.pointerLeft();
-    QTRY_VERIFY(!panel.bar.isExpanded());
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !panel.bar.isExpanded(); }));
 }
 
 TEST_F(OpenMenus, aColorChosenInADragIsKeptWhenEscapeClosesThePicker) {

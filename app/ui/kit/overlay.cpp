@@ -15,6 +15,9 @@ QList<KOverlay*>& openOverlays() {
 }
 
 constexpr char kHoldsKeys[] = "quilloHoldsKeys";
+constexpr char kForAudience[] = "quilloForAudience";
+
+bool isForAudience(const QWidget* window) { return window->property(kForAudience).toBool(); }
 
 /// A right click beside a menu closes it and opens the one of what lies there.
 void askBelow(const QWidget* window, const QContextMenuEvent& event) {
@@ -29,12 +32,14 @@ void askBelow(const QWidget* window, const QContextMenuEvent& event) {
 
 void holdKeys(QWidget* control, bool hold) { control->setProperty(kHoldsKeys, hold); }
 
+void keepForAudience(QWidget* window) { window->setProperty(kForAudience, true); }
+
 QWidget* windowInUse() {
     QWidget* active = QApplication::activeWindow();
     while (active && active->parentWidget()) active = active->parentWidget()->window();  // a file dialog is about to end
-    if (active) return active;
+    if (active && !isForAudience(active)) return active;
     for (QWidget* window : QApplication::topLevelWidgets())
-        if (window->isVisible() && window->windowType() == Qt::Window) return window;
+        if (window->isVisible() && window->windowType() == Qt::Window && !isForAudience(window)) return window;
     return nullptr;
 }
 
@@ -61,6 +66,8 @@ void KOverlay::open() {
     arrange();
     show();
     raise();
+    if (const QWidget* active = QApplication::activeWindow(); active && active != window() && isForAudience(active))
+        activateWindow();
     if (!isAncestorOf(QApplication::focusWidget())) setFocus(Qt::PopupFocusReason);
 }
 

@@ -51,6 +51,8 @@ private:
 /// While it has the focus and holds the keys, a control gets every key: also Tab and shortcuts.
 void holdKeys(QWidget* control, bool hold);
 
+/// What has no owner in this window is asked and told in another one.
+void keepForAudience(QWidget* window);
 /// The window that the artist is working in; null when there is none.
 QWidget* windowInUse();
 

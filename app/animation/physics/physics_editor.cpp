@@ -366,12 +366,13 @@ void PhysicsEditor::moveNodes(std::span<const std::pair<int, QPointF>> places) {
     }
     models_.update(*layer(), [&](PhysicsModel& body) {
         for (const auto& [id, point] : places) {
-            const auto index = body.indexOfNode(id);
-            if (!index) continue;
+            const auto index = body.indexOfNode(id), from = edit_->before->indexOfNode(id);
+            if (!index || !from) continue;
+            // Counted from what it hung on before: step by step, a head that moves meanwhile would take it from the hand.
+            const PhysicsNode& start = edit_->before->nodes[std::size_t(*from)];
             PhysicsNode& node = body.nodes[std::size_t(*index)];
-            const QPointF place = placeOf(node, body.layerId) + point - node.point;
             node.point = point;
-            anchor(node, body.layerId, place);
+            anchor(node, body.layerId, placeOf(start, body.layerId) + point - start.point);
         }
     });
 }

@@ -52,5 +52,23 @@ TEST(PhysicsNodeTool, ANodeStaysWhereItWasDraggedHoweverItsCageStands) {
     expectAt({50, 50}, "undone");
 }
 
+TEST(PhysicsNodeTool, AHeadThatMovesDoesntTakeANodeFromTheHand) {
+    ToolSession<PhysicsNodeTool> session(AppTool::physics);
+    const auto& editor = session.context.part<PhysicsEditor>();
+    session.context.part<PhysicsEditor>().addNode({20, 50});
+    const auto headTurns = [&](double x) {  // only the left side moves
+        session.document.part<MeshStore>().followRig("cage", {{x, 0}, {}, {}, {x, 0}});
+    };
+    session.tool.press({{20, 50}});
+    for (int nod = 0; nod < 10; ++nod) {
+        headTurns(20);
+        session.tool.move({{80, 50}});
+        headTurns(0);
+        session.tool.move({{30, 50}});
+    }
+    session.tool.release({{30, 50}});
+    EXPECT_NEAR(editor.nodePosition(*editor.model(), 0).x(), 30, 1e-9);
+}
+
 }  // namespace
 }  // namespace quillo

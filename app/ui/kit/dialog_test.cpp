@@ -48,10 +48,18 @@ TEST_F(Dialogs, giveAnswersAndTheFocusBack) {
 }
 
 TEST_F(Dialogs, neverAskTheAudience) {
-    QWidget stage;
+    QWidget docks[8], stage;
+    for (QWidget& dock : docks) {
+        dock.setAttribute(Qt::WA_DontShowOnScreen);
+        dock.resize(280, 650);
+        dock.show();
+    }
     keepForAudience(&stage);
+    stage.setFocusPolicy(Qt::StrongFocus);
     stage.show();
-    QApplication::setActiveWindow(&stage);
+    stage.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&stage));
+    stage.setFocus();
     ask(nullptr);
     EXPECT_TRUE(QTest::qWaitFor([&] { return window.isAncestorOf(QApplication::focusWidget()); }));
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);

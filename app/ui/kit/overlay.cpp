@@ -38,9 +38,13 @@ QWidget* windowInUse() {
     QWidget* active = QApplication::activeWindow();
     while (active && active->parentWidget()) active = active->parentWidget()->window();  // a file dialog is about to end
     if (active && !isForAudience(active)) return active;
+    const auto roomIn = [](const QWidget* window) { return window->width() * window->height(); };
+    QWidget* largest = nullptr;  // docks may have windows of their own, too small for a dialog
     for (QWidget* window : QApplication::topLevelWidgets())
-        if (window->isVisible() && window->windowType() == Qt::Window && !isForAudience(window)) return window;
-    return nullptr;
+        if (window->isVisible() && window->windowType() == Qt::Window && !isForAudience(window) &&
+            (!largest || roomIn(window) > roomIn(largest)))
+            largest = window;
+    return largest;
 }
 
 KOverlay::KOverlay(QWidget* owner)
@@ -66,8 +70,10 @@ void KOverlay::open() {
     arrange();
     show();
     raise();
-    if (const QWidget* active = QApplication::activeWindow(); active && active != window() && isForAudience(active))
+    if (const QWidget* active = QApplication::activeWindow(); active && active != window() && isForAudience(active)) {
+        window()->setWindowState(window()->windowState() & ~Qt::WindowMinimized);  // unseen it would keep all keys
         activateWindow();
+    }
     if (!isAncestorOf(QApplication::focusWidget())) setFocus(Qt::PopupFocusReason);
 }
 

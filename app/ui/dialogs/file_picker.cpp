@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include <QApplication>
 #include <QCoroFuture>
 #include <QFileDialog>
 #include <QFileIconProvider>
@@ -85,6 +86,10 @@ private:
 FileDialog* makeFileDialog(QString title, const QString& folder, const QStringList& extensions) {
     if (title.endsWith(u'…')) title.chop(1);
     auto* dialog = new FileDialog(windowInUse(), title, folder);
+    // Which may be another window than the one that has the keys.
+    QObject::connect(dialog, &QDialog::finished, dialog, [active = QPointer(QApplication::activeWindow())] {
+        if (active) active->activateWindow();
+    });
     dialog->setOption(QFileDialog::DontUseNativeDialog);
     dialog->setIconProvider(new FileKinds(dialog));
     QStringList patterns;

@@ -64,6 +64,7 @@ TEST_F(Dialogs, neverAskTheAudience) {
     EXPECT_TRUE(QTest::qWaitFor([&] { return window.isAncestorOf(QApplication::focusWidget()); }));
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Escape);
     ASSERT_TRUE(QTest::qWaitFor([&] { return answers.size() == 1u; }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &stage; })) << "the keys go on there";
 }
 
 TEST_F(Dialogs, endWithTheirWindow) {

@@ -82,7 +82,9 @@ void KOverlay::dismiss() {
     open_ = false;
     openOverlays().removeOne(this);
     const QWidget* focus = QApplication::focusWidget();
-    if (focusBefore_ && (!focus || focus == this || isAncestorOf(focus))) focusBefore_->setFocus(Qt::PopupFocusReason);
+    const bool hasFocus = focus && (focus == this || isAncestorOf(focus));
+    if (focusBefore_ && (!focus || hasFocus)) focusBefore_->setFocus(Qt::PopupFocusReason);
+    if (focusBefore_ && hasFocus) focusBefore_->activateWindow();
     hide();
     deleteLater();
     onEnded();

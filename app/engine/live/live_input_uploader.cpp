@@ -345,6 +345,13 @@ void LiveInputUploader::cachePoseDirection(int layer) {
 
 // ---- Physics ----
 
+void LiveInputUploader::sendPhysicsTo(CoreModel* model) {
+    model_ = model;
+    physicsDirty_ = false;
+    sendPhysics();
+    model_ = nullptr;
+}
+
 void LiveInputUploader::sendPhysics() {
     std::vector<int> layers;
     for (const auto& [layer, model] : document_.part<PhysicsModelStore>().models()) layers.push_back(layer);

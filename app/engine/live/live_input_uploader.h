@@ -36,6 +36,9 @@ public:
     void markDirty() { dirty_ = true; }
     void markPhysicsDirty() { physicsDirty_ = true; }
 
+    /// Only these, and at once.
+    void sendPhysicsTo(CoreModel* model);
+
     /// Another model is there, made with these inputs.
     void reset(const LiveModelInputs& inputs);
     /// The model knows the eye keyframes that these inputs were made with.

@@ -311,6 +311,7 @@ void LiveRig::switchModel(std::unique_ptr<LiveModelSession> session, const LiveM
     seenReadBack_ = model_->readBackVersion();
     isNewModel_ = true;
     if (old) {
+        uploader_.sendPhysicsTo(model_->model());  // first, or nodes that were dragged meanwhile would be moved on again
         with_.engine.bindings().Live_CarryOver(model_->model(), old->model());
         retire(std::move(old));
     } else {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "app/animation/model/clips/clip_store.h"
+#include "app/animation/model/physics_model_store.h"
 #include "app/base/log.h"
 #include "app/base/task_testing.h"
 #include "app/engine/live/live_document_testing.h"
@@ -78,6 +79,23 @@ TEST(LiveRig, GoesOnWhereTheLastModelStood) {
     EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
     EXPECT_NE(studio.rig.model(), old);
     EXPECT_NEAR(painted.x(), 25, 0.05) << "from the first frame that can be painted";
+}
+
+TEST(LiveRig, ANodeThatIsDraggedWhileAModelIsMadeStaysThere) {
+    RunningRig studio;
+    auto& physics = studio.document.state.part<PhysicsModelStore>();
+    physics.update(kCaged, [](PhysicsModel& body) {
+        body.layerId = kCaged;
+        body.addNode({.point = {20, 20}});
+    });
+    studio.rig.frame(0.016);
+    studio.models.beforeNext = [&] {
+        physics.update(kCaged, [](PhysicsModel& body) { body.nodes[0].point = {50, 20}; });
+        studio.rig.frame(0.016);
+    };
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(true)));
+    studio.rig.frame(0.016);
+    EXPECT_NEAR(studio.rig.livePhysicsNodes(kCaged)[0].x(), 50, 0.05);
 }
 
 TEST(LiveRig, DropsWhatALaterRebuildOvertook) {

@@ -42,30 +42,25 @@ void setMembers(const LayerModel& layers, const Members& members) {
             unified->memberLayerIds = memberIds;
 }
 
-using TrackedShapes = OrderedMap<QString, LayerDeltas>;
-
-QString calibrationKey(std::size_t index) { return QStringLiteral("calibration %1").arg(index); }
-
-/// The cages that were captured with faces, and those that the tracker's calibration is to give.
-TrackedShapes trackedShapesOf(DocumentState& document) {
-    TrackedShapes shapes;
-    for (const TrackedKeyframe& face : document.part<MocapLibrary>().data().keyframes)
-        if (face.cagePose) shapes.set(face.id, face.cagePose->layerCageDeltas);
-    const auto& calibration = document.part<CalibrationPairs>().pairs();
-    for (std::size_t i = 0; i < calibration.size(); ++i) shapes.set(calibrationKey(i), calibration[i].layerCageDeltas);
+/// Of the cages that were captured with faces, and of those that the tracker's calibration is to give.
+std::vector<StoredDeltas> trackedShapesOf(DocumentState& document, int layerId) {
+    std::vector<StoredDeltas> shapes = storedDeltasOfLayer(document, layerId);
+    std::erase_if(shapes, [](const StoredDeltas& shape) {
+        return shape.holder != StoredDeltas::Holder::face && shape.holder != StoredDeltas::Holder::calibration;
+    });
     return shapes;
 }
 
-void setTrackedShapes(DocumentState& document, const TrackedShapes& shapes) {
-    const auto put = [&](const QString& key, LayerDeltas& deltas) {
-        if (const LayerDeltas* shape = shapes.get(key)) deltas = *shape;
+void forgetTrackedShapes(DocumentState& document, const OrderedSet<int>& layerIds) {
+    const auto forget = [&](LayerDeltas& shapes) {
+        shapes.eraseIf([&](int layerId, const auto&) { return layerIds.contains(layerId); });
     };
     document.part<MocapLibrary>().update([&](TrackerDataSet& data) {
         for (TrackedKeyframe& face : data.keyframes)
-            if (face.cagePose) put(face.id, face.cagePose->layerCageDeltas);
+            if (face.cagePose) forget(face.cagePose->layerCageDeltas);
     });
     std::vector<CalibrationPair> calibration = document.part<CalibrationPairs>().pairs();
-    for (std::size_t i = 0; i < calibration.size(); ++i) put(calibrationKey(i), calibration[i].layerCageDeltas);
+    for (CalibrationPair& pair : calibration) forget(pair.layerCageDeltas);
     document.part<CalibrationPairs>().replaceAll(std::move(calibration));
 }
 
@@ -185,11 +180,10 @@ void LayerRemoval::takeMentions() {
     for (const auto& [childId, poseIds] : bindingsBefore) bindingOrder_.push_back(childId);
     groups_ = {groupsBefore, groups.groups()};
 
-    const TrackedShapes trackedBefore = trackedShapesOf(document_);
-    TrackedShapes trackedAfter = trackedBefore;
-    for (auto& [key, deltas] : trackedAfter) retainLayers(deltas, remainingIds);
-    trackedShapes_ = {trackedBefore, trackedAfter};
-    if (!trackedShapes_.empty()) setTrackedShapes(document_, trackedAfter);
+    trackedShapes_.clear();
+    for (const int id : layerIds_)
+        if (auto shapes = trackedShapesOf(document_, id); !shapes.empty()) trackedShapes_.emplace(id, std::move(shapes));
+    if (!trackedShapes_.empty()) forgetTrackedShapes(document_, layerIds_);
 
     const Members membersBefore = membersOf(remaining);
     Members membersAfter = membersBefore;
@@ -228,7 +222,7 @@ void LayerRemoval::putMentions() {
         groups.restore(groups_.broughtBackTo(groups.groups()));
     }
 
-    if (!trackedShapes_.empty()) setTrackedShapes(document_, trackedShapes_.broughtBackTo(trackedShapesOf(document_)));
+    for (const auto& [layerId, shapes] : trackedShapes_) putStoredDeltas(document_, layerId, shapes);
 
     if (!bindings_.empty()) {
         auto& bindings = document_.part<PoseBindings>();

@@ -12,6 +12,7 @@
 #include "app/document/model/layer_pixel_store.h"
 #include "app/document/model/layer_tree.h"
 #include "app/rig/commands/changed_entries.h"
+#include "app/rig/commands/stored_deltas.h"
 #include "app/rig/model/cage.h"
 #include "app/rig/model/expressions/expression_keyframe.h"
 #include "app/rig/model/groups/layer_groups.h"
@@ -75,7 +76,7 @@ private:
     KeptShapes letGo_;  // of those that rode on nothing but the layers
     ChangedEntries<QString, LayerGroups::Group> groups_;
     ChangedEntries<int, OrderedSet<int>> unifiedMembers_;
-    ChangedEntries<QString, LayerDeltas> trackedShapes_;
+    std::map<int, std::vector<StoredDeltas>> trackedShapes_;  // by layer
 };
 
 class DeleteLayerCommand final : public DocumentCommand {

@@ -372,7 +372,10 @@ void PhysicsEditor::moveNodes(std::span<const std::pair<int, QPointF>> places) {
             const PhysicsNode& start = edit_->before->nodes[std::size_t(*from)];
             PhysicsNode& node = body.nodes[std::size_t(*index)];
             node.point = point;
-            anchor(node, body.layerId, placeOf(start, body.layerId) + point - start.point);
+            node.anchors = start.anchors;
+            node.bindOffset = start.bindOffset;
+            if (const QPointF way = point - start.point; !way.isNull())
+                anchor(node, body.layerId, placeOf(start, body.layerId) + way);
         }
     });
 }

@@ -59,6 +59,11 @@ TEST(PhysicsNodeTool, AHeadThatMovesDoesntTakeANodeFromTheHand) {
     const auto headTurns = [&](double x) {  // only the left side moves
         session.document.part<MeshStore>().followRig("cage", {{x, 0}, {}, {}, {x, 0}});
     };
+    headTurns(20);
+    session.drag({23, 50}, {{80, 50}, {23, 50}});
+    EXPECT_EQ(session.steps(), 1u) << "it was brought back";
+
+    headTurns(0);
     session.tool.press({{20, 50}});
     for (int nod = 0; nod < 10; ++nod) {
         headTurns(20);

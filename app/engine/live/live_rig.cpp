@@ -193,9 +193,10 @@ Task<> LiveRig::bringUpToDate() {
     const bool isFirst = !model_;
     QElapsedTimer watch;
     watch.start();
-    // Layers that are bent would stand straight until their new bases are there.
+    // Layers that are bent would stand straight until their new bases are there; so would those that come back with undo
+    // while a tracked face moves them.
     const bool isBent = std::ranges::any_of(layersWithCage(), [this](int layer) {
-        return with_.bases.generationOf(layer) != 0 && !with_.bases.isCurrent(layer);
+        return (trackedFace_ || with_.bases.generationOf(layer) != 0) && !with_.bases.isCurrent(layer);
     });
     if (isFirst || isBent) {
         co_await ensureBases();

@@ -38,9 +38,10 @@ std::vector<std::vector<int>> pointsOfRegions(const TrainedKernel& kernel) {
 
 /// 1 for the same points, 0 for quite other ones.
 double likeness(const std::vector<int>& a, const std::vector<int>& b) {
+    if (a == b) return 1;
     std::vector<int> shared;
     std::ranges::set_intersection(a, b, std::back_inserter(shared));
-    return double(shared.size()) / double(std::max<std::size_t>(a.size() + b.size() - shared.size(), 1));
+    return double(shared.size()) / double(a.size() + b.size() - shared.size());
 }
 
 }  // namespace

@@ -71,6 +71,8 @@ public:
     void accept() override {
         if (isAccepting_ || !isVisible()) return;
         const QScopedValueRollback accepting(isAccepting_, true);
+        // The list of names that match: while it is open, the window that is next in use would get no focus.
+        if (QWidget* const names = QApplication::activePopupWidget()) names->close();
         QFileDialog::accept();
     }
     void end() {

@@ -196,9 +196,9 @@ void beginTracking(EditorContext& session) {
     takers.headTurned = [&session](const LiveDriveRequest& drive) {
         session.part<PoseEyeController>().followHead(drive.headDirection, drive.headRoll, drive.gaze);
     };
-    takers.headLooksAhead = [&session] {
+    takers.headLooksAhead = [&session, &takers] {
         session.part<ManualHeadPose>().lookAhead();
-        session.part<PoseEyeController>().shapeAhead();
+        session.part<PoseEyeController>().shapeAhead(!takers.isHeadByHand);
     };
     session.part<EditorTicker>().add(
         [&mocap](const EditorTicker::Beat& beat) {

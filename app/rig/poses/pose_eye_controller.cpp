@@ -318,10 +318,10 @@ void PoseEyeController::followHead(std::optional<QPointF> head, double roll, std
     notifyListeners();
 }
 
-void PoseEyeController::shapeAhead() {
+void PoseEyeController::shapeAhead(bool withHeads) {
     const PoseDirection pads = padsDirection();
     auto& directions = document_.part<PoseDirectionState>();
-    for (const int layer : riddenPoseLayers()) {
+    for (const int layer : withHeads ? riddenPoseLayers() : std::vector<int>()) {
         // What no keyframe has for a head ahead is left as it was drawn until somebody turns it.
         const bool isPosed = directions.find(layer) || document_.part<PoseKeyframeStore>().findAt(layer, {});
         if (isPosed && canBeTurned(document_, layer)) directions.set(layer, pads);

@@ -99,8 +99,9 @@ public:
     QString nextPoseName(int poseLayer) const;
     QString nextEyeName(int layer) const;
 
-    /// Head and eyes are where the pads stand, as after somebody else had them and in a project that was opened.
-    void shapeAhead();
+    /// Head and eyes are where the pads stand, as after somebody else had them and in a project that was opened. Or the
+    /// eyes alone: heads that the artist has turned may stand elsewhere.
+    void shapeAhead(bool withHeads = true);
 
     /// Takes all pose layers that others ride on to their rest.
     RelaxSlider relax;

@@ -14,6 +14,7 @@
 #include "app/l10n/stage_messages.h"
 #include "app/stage/model/depth/depth_store.h"
 #include "app/tracker/drive/live_drive.h"
+#include "app/tracker/playback/mocap_controller.h"
 
 namespace quillo {
 
@@ -81,7 +82,15 @@ void StageSceneItem::release() {
 }
 
 void StageSceneItem::drive(const LiveDriveRequest& request) {
-    if (isOpen()) applyLiveDrive(context(), request, trackedParts(context()));
+    if (!isOpen()) return;
+    LiveDriveParts parts = trackedParts(context());
+    // The last frame of a phone that fell silent takes nothing from the artist's hand.
+    const auto& takers = context().part<LiveDriveTakers>();
+    if (context().part<MocapController>().mode() == MocapSourceMode::live && !takers.isPhoneSending()) {
+        parts.head &= !takers.isHeadByHand;
+        parts.gaze &= !takers.isGazeByHand;
+    }
+    applyLiveDrive(context(), request, parts);
 }
 
 void StageSceneItem::showNow() {

@@ -280,6 +280,8 @@ void KernelTrainer::followDocument() {
     const auto belongs = [this](const auto& training) { return training->belongsTo(document_); };
     const auto newest = std::find_if(trainings_.rbegin(), trainings_.rend(), belongs);
     if (newest == trainings_.rend()) {
+        const auto putRegionsBack = [this](const auto& training) { return training->putRegionsBack(document_); };
+        if (std::any_of(trainings_.rbegin(), trainings_.rend(), putRegionsBack)) return;  // it was followed then
         if (saved.values.empty()) return;
         saved.values.clear();
         fail([] { return poseMessages().savedModelNoLongerMatchesRefit(); });

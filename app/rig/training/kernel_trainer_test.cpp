@@ -366,6 +366,30 @@ TEST(KernelTrainer, TheNewestTrainingWhoseFacesArePairedIsInUseAndInTheProject) 
     EXPECT_FALSE(lesson.trainer->hasFailed()) << "its regions were taken back meanwhile";
 }
 
+TEST(KernelTrainer, UndoOfTheRegionsAloneLeavesATrainingInTheProject) {
+    Lesson lesson;
+    ASSERT_TRUE(valueOf(lesson.trainer->trainAnew()));
+    lesson.cages.setCageDeltas("c1", {{30, 80}, {-90, 0}, {}});  // points that moved alike no longer do
+    auto& expressions = lesson.context.part<ExpressionController>();
+    lesson.document.part<PairList>().armKeyframe(lesson.document.part<PairList>().pairs()[0].mocapId);
+    expressions.createNamed();
+    ASSERT_TRUE(expressions.pairSelection({}));  // in place of its old pair: the first training is over
+    const std::size_t steps = lesson.commands.undoList().size();
+    ASSERT_TRUE(valueOf(lesson.trainer->train()));
+    ASSERT_EQ(lesson.commands.undoList().size(), steps + 1);
+    const auto answer = lesson.answer();
+    for (int round = 0; round < 2; ++round) {
+        lesson.commands.undo();
+        EXPECT_EQ(lesson.document.part<SavedKernelFit>().values, lesson.trainer->fit()->fit);
+        EXPECT_FALSE(lesson.trainer->hasFailed());
+        lesson.commands.redo();
+        EXPECT_EQ(lesson.answer(), answer);
+    }
+    lesson.commands.undo();
+    lesson.saveAndOpen();
+    EXPECT_EQ(lesson.answer(), answer);
+}
+
 TEST(KernelTrainer, RegionsAreFoundForTheTrackerThatTheFacesComeFrom) {
     Lesson lesson;
     auto& saved = lesson.document.part<SavedKernelFit>();

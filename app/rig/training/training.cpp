@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "app/document/model/document_state.h"
-#include "app/rig/model/kernel/kernel_regions.h"
 #include "app/rig/model/kernel/pair_list.h"
 #include "app/rig/model/kernel/saved_kernel_fit.h"
 #include "app/rig/model/mesh_store.h"
@@ -30,7 +29,9 @@ std::vector<CageNodeRef> nodesOf(const Cage& cage) {
 }  // namespace
 
 Training::Training(TrainedKernel given, DocumentState& document)
-    : kernel(std::move(given)), discovery_(document.part<KernelRegionSet>().discovery()) {
+    : kernel(std::move(given)),
+      regions_(document.part<KernelRegionSet>().regions()),
+      discovery_(document.part<KernelRegionSet>().discovery()) {
     auto region = kernel.nodeRegion.begin();
     for (const KernelChunk::LayoutEntry& entry : kernel.layout) {
         const auto end = region + entry.floatCount / 2;
@@ -41,7 +42,17 @@ Training::Training(TrainedKernel given, DocumentState& document)
 }
 
 bool Training::belongsTo(DocumentState& document) const {
-    if (document.part<KernelRegionSet>().discovery() != discovery_) return false;
+    return document.part<KernelRegionSet>().discovery() == discovery_ && hasItsFaces(document);
+}
+
+bool Training::putRegionsBack(DocumentState& document) const {
+    auto& present = document.part<KernelRegionSet>();
+    if (present.discovery() >= discovery_ || !hasItsFaces(document)) return false;
+    present.replaceAll(regions_, discovery_);
+    return true;
+}
+
+bool Training::hasItsFaces(DocumentState& document) const {
     if (document.part<SavedKernelFit>().schema != kernel.schema) return false;
     const auto& pairs = document.part<PairList>().pairs();
     const auto& faces = document.part<MocapLibrary>().data().keyframes;

@@ -8,6 +8,7 @@
 #include <QDateTime>
 #include <QPointF>
 
+#include "app/rig/model/kernel/kernel_regions.h"
 #include "app/rig/runtime_builder/kernel_record.h"
 
 namespace quillo {
@@ -29,6 +30,9 @@ public:
 
     /// Whether the faces are still paired as they were, and the regions only followed their cages.
     bool belongsTo(DocumentState& document) const;
+    /// Undo takes back the regions alone before it takes back what there was to learn. Puts those that it was trained for
+    /// back then; false when that isn't so.
+    bool putRegionsBack(DocumentState& document) const;
     /// Whether it belongs to every document that the other one belongs to.
     bool replaces(const Training& other) const;
     /// Whether the faces, and what they are to look like, are those of this set.
@@ -39,11 +43,14 @@ public:
     TrainedKernel forPresentCages(DocumentState& document) const;
 
 private:
+    bool hasItsFaces(DocumentState& document) const;
+
     struct Layer {
         std::vector<QPointF> cage;
         std::vector<int> regions;  // of its points
     };
     std::map<int, Layer> layers_;
+    std::vector<KernelRegion> regions_;
     int discovery_ = 0;  // of the regions
 };
 

@@ -132,8 +132,11 @@ void CageBuilderTool::leaveEdit() {
     CanvasTool::leaveEdit();
     if (isBuilding_ && !layer() && !build_.nodes.empty()) waiting_ = drawn();  // its layer may come back
     if (!hasDrawn()) return;
+    const Draft draft = drawn();
     context_.commands.push(std::make_unique<LeaveDraftCommand>(*this));
-    context_.document.part<MeshNotices>().warning.notify(canvasMessages().theCageWasNotCommitted());
+    // On the stage, undo would take back what the audience sees: there the draft comes back by itself.
+    if (context_.workspace.workspace() == AppMode::stage) waiting_ = draft;
+    else context_.document.part<MeshNotices>().warning.notify(canvasMessages().theCageWasNotCommitted());
 }
 
 CageBuilderTool::Draft CageBuilderTool::drawn() const {

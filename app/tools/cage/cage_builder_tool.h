@@ -45,7 +45,8 @@ public:
     void commitBuild() { spawn(commitDraft(), "CageBuilderTool: commit"); }
     Task<> commitDraft() override;
     bool hasDraft() const override;
-    /// What was drawn and not committed goes with the tool, also points without lines. Undo brings both back.
+    /// What was drawn and not committed goes with the tool, also points without lines. Undo brings both back; after the
+    /// stage they are there by themselves.
     void leaveEdit() override;
     void cancelBuild();
 

@@ -123,6 +123,15 @@ TEST(CageBuilder, WaitsOnTheStageUntilCagesAreDrawnAgain) {
     CageSession session;
     session.tool.startNew();
     session.chain({{10, 10}});
+    const Subscription notice = session.document.part<MeshNotices>().warning.listen(
+        [](const QString& text) { ADD_FAILURE() << text.toStdString() << ", but nothing is lost"; });
+    for (const auto& [workspace, tool] : {std::pair(AppMode::stage, AppTool::select), {AppMode::image, AppTool::ffd}}) {
+        session.workspace.shown = workspace;
+        session.choice.set(tool);
+        EXPECT_EQ(session.tool.isBuilding(), tool == AppTool::ffd);
+    }
+    EXPECT_EQ(session.tool.build().nodes.size(), 1u);
+
     session.workspace.shown = AppMode::stage;
     session.choice.set(AppTool::select);
     session.commands.undo();

@@ -462,8 +462,11 @@ bool PoseEyeController::takePose(int poseLayer, QPointF head, const std::functio
         directions.set(poseLayer, after);
         if (before != after)
             step.push_back(std::make_unique<ValueChangeCommand<PoseDirection>>(ValueChange<PoseDirection>{
-                .before = before, .after = after, .setValue = [&directions, poseLayer](const PoseDirection& direction) {
-                    directions.set(poseLayer, direction);
+                .before = before, .after = after, .setValue = [this, poseLayer](const PoseDirection& direction) {
+                    // An audience is not to see a performer's head jump.
+                    const auto& takers = session_.part<LiveDriveTakers>();
+                    if (takers.isHeadDriven && !takers.isHeadByHand) return;
+                    document_.part<PoseDirectionState>().set(poseLayer, direction);
                 }}));
         // A turn that is redone before it selects the pose from then.
         step.push_back(std::make_unique<ClosureCommand>(

@@ -87,6 +87,19 @@ TEST(PoseEyeController, KeysATurnAndItsMirrorImageAndTakesBothBack) {
     EXPECT_THAT(rig.poseNames(), ElementsAre("Front", "Pose 2"));
 }
 
+TEST(PoseEyeController, UndoOfAPoseLeavesAPerformersHeadWhereItIs) {
+    HeadRig rig;
+    auto& directions = rig.document.part<PoseDirectionState>();
+    rig.context.part<LiveDriveTakers>().isHeadDriven = true;
+    ASSERT_TRUE(rig.controller.addPoseKeyframe(kHead, {0.5, 0}, std::nullopt, 0));
+    const PoseDirection performed{{0, 0.5}, 10};
+    directions.set(kHead, performed);
+    rig.commands.undo();
+    EXPECT_EQ(*directions.find(kHead), performed);
+    rig.commands.redo();
+    EXPECT_EQ(*directions.find(kHead), performed);
+}
+
 TEST(PoseEyeController, KeepsOnlyLooksThatWereSwitchedByHand) {
     HeadRig rig;
     const auto visibleIn = [&](int pose) { return rig.poses.keyframesOf(kHead)[pose].appearance.visibility.get(kFace); };

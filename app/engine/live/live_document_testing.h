@@ -99,10 +99,12 @@ public:
         std::optional<RuntimeModelBytes> made = co_await builder_.buildLive();
         if (wait.count() > 0) co_await QCoro::sleepFor(wait);
         if (edit) edit();
+        if (made && training != 0) made->inputs.training = training;
         co_return made;
     }
 
     int builds = 0;
+    int training = 0;  // that the models are said to have
     std::chrono::milliseconds nextTakes{};
     std::function<void()> beforeNext;  // called once, when a model is ready
     QString failure;

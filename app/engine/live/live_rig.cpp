@@ -241,7 +241,7 @@ Task<> LiveRig::ensureBases() {
 Task<bool> LiveRig::rebuildModel(bool force) {
     if (!isAttached() || disposed_) co_return false;
     const WeakGuard alive = guard_.watch();
-    const int generation = ++building_.generation;
+    const int generation = ++building_.generation, requests = building_.requests;
     const int document = building_.askedDocument = document_.layers.documentRevision();
     building_.forcesAsked += force;
     QString error;
@@ -261,6 +261,10 @@ Task<bool> LiveRig::rebuildModel(bool force) {
         std::erase_if(layers, [&](int layer) { return !with_.bases.isCurrent(layer); });
         CoreModelPtr loaded = co_await loadLiveModel(with_.engine, with_.workers, made->bytes, std::move(layers));
         if (!alive || !isCurrent(generation) || !loaded) co_return false;
+        // A performer's face would rest in a model of another training, and the next model is on its way.
+        const int performed = trackedFace_ ? trackedFace_->training : 0, trained = made->inputs.training;
+        const bool isNextOnItsWay = building_.isOwed || building_.requests != requests;
+        if (model_ && isNextOnItsWay && performed != 0 && trained != 0 && performed != trained) co_return false;
         auto session =
             std::make_unique<LiveModelSession>(with_.core, std::move(loaded), with_.editor, document_.layers);
         logOnce({});

@@ -81,6 +81,21 @@ TEST(LiveRig, GoesOnWhereTheLastModelStood) {
     EXPECT_NEAR(painted.x(), 25, 0.05) << "from the first frame that can be painted";
 }
 
+TEST(LiveRig, AFaceStaysInItsModelUntilThereIsOneOfItsTraining) {
+    RunningRig studio;
+    const LiveModelSession* const model = studio.rig.model();
+    studio.models.training = 1;
+    studio.models.beforeNext = [&] {
+        studio.rig.forwardLiveDrive({.kernelWeights = KernelWeightsRequest{.training = 2}});
+        studio.rig.scheduleRebuild();
+    };
+    EXPECT_FALSE(valueOf(studio.rig.rebuildModel(true)));
+    EXPECT_EQ(studio.rig.model(), model) << "in the new one, it would rest";
+    studio.models.training = 2;
+    EXPECT_TRUE(valueOf(studio.rig.rebuildModel(false)));
+    EXPECT_NE(studio.rig.model(), model);
+}
+
 TEST(LiveRig, ANodeThatIsDraggedWhileAModelIsMadeStaysThere) {
     RunningRig studio;
     auto& physics = studio.document.state.part<PhysicsModelStore>();

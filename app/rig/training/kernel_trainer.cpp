@@ -120,7 +120,7 @@ void KernelTrainer::reset() {
     trainings_.clear();
     forgetAnswer();
     inputMismatch_.clear();
-    ++revision_;
+    revision_ = ++numbers_;
     if (LiveEngine* engine = session_.engine.engine()) session_.engine.bindings().KernelExprClearKeyframes(engine);
     report({});
 }
@@ -215,6 +215,7 @@ Task<bool> KernelTrainer::learn() {
     std::shared_ptr<Training> training;
     try {
         training = std::make_shared<Training>(collectWithRegions());
+        training->number = ++numbers_;
     } catch (const TrainingError& error) {
         co_return fail(asItIs(QString::fromUtf8(error.what())));
     }
@@ -300,7 +301,7 @@ bool KernelTrainer::install(const std::shared_ptr<const Training>& training) {
         training_ = training;
         forgetAnswer();
         inputMismatch_.clear();
-        ++revision_;
+        revision_ = training->number;
         uploadTransitions();
         session_.liveRig.scheduleRebuild();
         renewTrackedFace(session_);
@@ -341,6 +342,7 @@ void KernelTrainer::restore() {
     training->values = std::move(all.values);
     training->cloudPoints = std::move(all.cloudPoints);
     training->selfWeight = selfWeight_;
+    training->number = ++numbers_;
     if (saved.trainedAt) training->trainedAt = QDateTime::fromString(*saved.trainedAt, Qt::ISODateWithMs);
     if (!install(training)) {
         fail([] { return poseMessages().savedModelNoLongerMatchesTheKeyframes(); });

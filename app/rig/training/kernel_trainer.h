@@ -64,7 +64,7 @@ public:
     std::optional<TrainedKernel> forModels() const;
     std::optional<double> fittedSelfWeight() const { return training_ ? training_->selfWeight : std::nullopt; }
     std::optional<QDateTime> trainedAt() const { return training_ ? training_->trainedAt : std::nullopt; }
-    /// Rises with everything that changes what faces are answered with.
+    /// Another one with everything that changes what faces are answered with.
     int revision() const { return revision_; }
 
     /// The input that faces are to have. None until it is ready.
@@ -124,7 +124,8 @@ private:
 
     std::shared_ptr<const Training> training_;                // in use
     std::vector<std::shared_ptr<const Training>> trainings_;  // oldest first
-    int revision_ = 0;
+    int revision_ = 0;  // number of the training in use
+    int numbers_ = 0;   // given so far
     bool transitionsEnabled_ = false;
     QString inputMismatch_;
     std::optional<KernelWeightsRequest> answer_;

@@ -27,6 +27,7 @@ public:
     std::map<int, std::vector<int>> cloudPoints{};
     std::optional<double> selfWeight{};
     std::optional<QDateTime> trainedAt{};
+    int number = 0;  // KernelWeightsRequest::training of its answers; the same when undo brings it back
 
     /// Whether the faces are still paired as they were, and the regions only followed their cages.
     bool belongsTo(DocumentState& document) const;

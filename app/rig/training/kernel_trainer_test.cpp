@@ -334,6 +334,7 @@ TEST(KernelTrainer, TheNewestTrainingWhoseFacesArePairedIsInUseAndInTheProject) 
     EXPECT_THAT(lesson.document.part<KernelRegionSet>().regions(), SizeIs(regions + 1));
     const auto second = lesson.trainer->fit();
     ASSERT_NE(second, first);
+    const int revision = lesson.trainer->revision();
 
     while (lesson.commands.undoList().size() > steps) {
         lesson.commands.undo();
@@ -343,6 +344,7 @@ TEST(KernelTrainer, TheNewestTrainingWhoseFacesArePairedIsInUseAndInTheProject) 
     }
     while (!lesson.commands.redoList().empty()) lesson.commands.redo();
     EXPECT_EQ(lesson.trainer->fit(), second);
+    EXPECT_EQ(lesson.trainer->revision(), revision) << "its models take its answers again";
     EXPECT_EQ(saved.values, second->fit);
 
     // A training that comes to nothing leaves the one before where it was.

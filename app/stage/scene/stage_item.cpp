@@ -86,10 +86,8 @@ void StageSceneItem::drive(const LiveDriveRequest& request) {
     LiveDriveParts parts = trackedParts(context());
     // The last frame of a phone that fell silent takes nothing from the artist's hand.
     const auto& takers = context().part<LiveDriveTakers>();
-    if (context().part<MocapController>().mode() == MocapSourceMode::live && !takers.isPhoneSending()) {
-        parts.head &= !takers.isHeadByHand;
-        parts.gaze &= !takers.isGazeByHand;
-    }
+    const bool isSilent = context().part<MocapController>().mode() == MocapSourceMode::live && !takers.isPhoneSending();
+    if (isSilent) parts = takers.besidesHand(parts);
     applyLiveDrive(context(), request, parts);
 }
 

@@ -39,6 +39,11 @@ struct LiveDriveTakers {
     bool isHeadTracked() const { return isHeadDriven && !isHeadByHand && isPhoneSending(); }
     bool isGazeTracked() const { return isGazeDriven && !isGazeByHand && isPhoneSending(); }
 
+    /// But for head and gaze that are by hand.
+    LiveDriveParts besidesHand(LiveDriveParts parts) const {
+        return {parts.head && !isHeadByHand, parts.gaze && !isGazeByHand, parts.expressions};
+    }
+
     bool isHeadDriven = false;              // and was not let go of since
     bool isGazeDriven = false;
     bool isHeadByHand = false;              // the artist has turned it since it was shown something else

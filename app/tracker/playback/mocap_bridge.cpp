@@ -48,10 +48,7 @@ void MocapBridge::passOn(const TrackerFramePtr& frame, bool isNew) {
     const auto& takers = session_.part<LiveDriveTakers>();
     LiveDriveParts parts = trackedParts(session_);
     // A phone takes head and eyes from the artist's hand, but not with a frame that has been there before.
-    if (!isNew || mocap_.mode() != MocapSourceMode::live) {
-        parts.head &= !takers.isHeadByHand;
-        parts.gaze &= !takers.isGazeByHand;
-    }
+    if (!isNew || mocap_.mode() != MocapSourceMode::live) parts = takers.besidesHand(parts);
     if (!parts.head && !parts.gaze && !parts.expressions) return;
     const auto schema = parts.expressions && takers.kernelSchema ? takers.kernelSchema() : std::nullopt;
     applyLiveDrive(session_, liveDriveFromFrame(*frame, schema), parts);
